@@ -137,6 +137,22 @@ test('a film that is left while its look is read stays as it is', async (t) => {
   assert.equal(boardShots(await loadProject(folder)).length, 1);
 });
 
+test('no shots are replaced for which something has been begun while the look was read', async (t) => {
+  const { studio, folder, reply, aiApplyToProject } = await desk(t);
+  saveApiKey(studio, 'sk-secret');
+  const made = gate();
+  let making: Promise<unknown> | undefined;
+  reply(/LOOK of the film/, () => {
+    making = studio.jobs.run('clips', 'busy', () => made.opened, { what: 'clip' });
+    return { text: 'Muted teal.' };
+  });
+  const before = boardShots(await loadProject(folder));
+  assert.match(JSON.stringify(await aiApplyToProject(STORY, 'replace', LONG_SCRIPT)), /Generation is still running/);
+  made.open();
+  await making;
+  assert.deepEqual(boardShots(await loadProject(folder)), before);
+});
+
 test('a storyboard becomes a film of its own, in a folder without one', async (t) => {
   const { studio, folder, aiCreateNewFromStoryboard } = await desk(t);
   const empty = join(studio.userData, 'New');

@@ -53,12 +53,16 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
       if (mode === 'newProject') return { ok: true, mode };
       const folder = filmFolder(session);
       if (!folder) return refuse(NO_PROJECT);
-      // The page knows of its own batch alone.
-      if (mode === 'replace' && isForShots({ jobs })) return refuse(STILL_MADE);
-      const hasLeft = sessionMark(session);
+      const isReplacing = mode === 'replace';
+      // The page knows of its own batch alone, and of nothing that begins while the look is read.
+      const refusalOfWork = () => (isReplacing && isForShots({ jobs }) ? refuse(STILL_MADE) : null);
+      const atWork = refusalOfWork();
+      if (atWork) return atWork;
+      const isElsewhere = sessionMark(session);
+      const hasLeft = () => isElsewhere() ?? refusalOfWork();
       return jobs.run('storyboard', 'A storyboard is already on its way into this film.', ({ signal }) =>
         answering(async () => {
-          const story = { storyboard, scriptText: textOrEmpty(script), isReplacing: mode === 'replace' };
+          const story = { storyboard, scriptText: textOrEmpty(script), isReplacing };
           const added = await storyIntoFilm(web, folder, story, { apiKey: loadApiKey(studio), signal, hasLeft });
           return added.ok ? { ok: true as const } : added;
         }),

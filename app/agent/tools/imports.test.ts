@@ -249,16 +249,23 @@ test('a script takes the place of no shots that somebody has worked on since it 
   assert.match(String(note), /somebody has worked on them/);
 });
 
-test('a script takes the place of no shots for which something is being made', async (t) => {
-  const { file, card, script, now, studio } = await desk(t);
-  const made = gate();
-  const making = studio.jobs.run('clips', 'busy', () => made.opened, { what: 'clip' });
-  script.push(part('ACT 1'), part('ACT 2'), part('ACT 3'), LOOK);
-  const { mode, note } = await (await card('import_script', { path: await file('harbour.txt', SCRIPT), detail: 'maximum', mode: 'replace' })).run();
-  made.open();
-  await making;
-  assert.deepEqual([mode, (await now()).acts.length], ['append', 4]);
-  assert.match(String(note), /something is being made for them/);
+test('a script takes the place of no shots for which something is being made, be it only since the look was asked for', async (t) => {
+  for (const begunWith of ['ACT 1', 'look']) {
+    const { file, card, script, now, studio } = await desk(t);
+    const made = gate();
+    let making: Promise<unknown> | undefined;
+    const begin = (): void => void (making = studio.jobs.run('clips', 'busy', () => made.opened, { what: 'clip' }));
+    const replies = { 'ACT 1': part('ACT 1'), 'ACT 2': part('ACT 2'), 'ACT 3': part('ACT 3'), look: LOOK };
+    script.push(...Object.entries(replies).map(([name, reply]) => () => {
+      if (name === begunWith) begin();
+      return reply;
+    }));
+    const { mode, note } = await (await card('import_script', { path: await file('harbour.txt', SCRIPT), detail: 'maximum', mode: 'replace' })).run();
+    made.open();
+    await making;
+    assert.deepEqual([mode, (await now()).acts.length], ['append', 4]);
+    assert.match(String(note), /something is being made for them/);
+  }
 });
 
 test('nothing is read for a film that somebody else has taken over', async (t) => {

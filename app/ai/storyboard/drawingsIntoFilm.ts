@@ -8,7 +8,7 @@ import type { ImportOrder, ImportResult } from '../../intake/storyboardPdf/types
 import type { ModelWeb } from '../../llm/types.ts';
 import type { Film } from '../../project/films.ts';
 import type { GeneratedStoryboard } from '../../project/generated.ts';
-import { isForShots, oneStoryAtATime, shotsAsSeen, storyIntoFilm, type Story } from './intoFilm.ts';
+import { oneStoryAtATime, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
 
 type DrawingsOrder = Omit<ImportOrder, 'projectFolder' | 'kept'>;
 
@@ -39,7 +39,7 @@ export const drawingsIntoFilm = (web: ModelWeb, film: Film, order: DrawingsOrder
 
 async function readInto(web: ModelWeb, film: Film, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> {
   const { folder } = film;
-  const seen = await shotsAsSeen(folder);
+  const mayReplace = await unlessWorkedOn(film);
   const { kept, toReadAgain, forget } = await paidPages(folder, order);
   const read = await importStoryboardPdf(web, { ...order, projectFolder: folder, kept });
   const { storyboard, unreadPages } = read;
@@ -56,9 +56,9 @@ async function readInto(web: ModelWeb, film: Film, order: DrawingsOrder, into: I
     return refuse(NO_PANELS);
   }
   // What is there only goes for a storyboard that could be read to its end.
-  const isReplacing = into.isReplacing && !unreadPages.length && !isForShots(film);
+  const isReplacing = into.isReplacing && !unreadPages.length;
   // The drawings bring no screenplay, and say nothing of the look.
-  const story: Story = { ...into, isReplacing, storyboard, scriptText: '', keepsName: true, seen };
+  const story: Story = { ...into, isReplacing, storyboard, scriptText: '', keepsName: true, mayReplace };
   const answer = await answering(() => storyIntoFilm(web, folder, story, { apiKey: '', hasLeft }));
   if (!answer.ok) return refuse(`${answer.error} ${KEPT}`);
   await forget();

@@ -77,8 +77,14 @@ export function behindTold({ isReplacing, isReplaced, isWhole }: { isReplacing: 
 /** What is being made for the shots of a film is paid for, and would find them gone. */
 export const isForShots = ({ jobs }: Pick<Film, 'jobs'>): boolean => jobs.list().some(({ what }) => what !== 'sheet' && what !== 'film');
 
-/** Tells whether somebody works on shots that are to be replaced. */
-export const shotsAsSeen = async (folder: string): Promise<string> => printOf(JSON.stringify(boardShots(await loadProject(folder))));
+type MayReplace = (project: Pick<Project, 'acts'>) => boolean;
+
+/** Tells later whether the shots of a film are still as they are now, so that no work on them is lost with them. */
+export async function unlessWorkedOn(film: Film): Promise<MayReplace> {
+  const printOfShots = (project: Pick<Project, 'acts'>): string => printOf(JSON.stringify(boardShots(project)));
+  const seen = printOfShots(await loadProject(film.folder));
+  return (project) => !isForShots(film) && printOfShots(project) === seen;
+}
 
 export type Story = {
   storyboard: GeneratedStoryboard;
@@ -88,8 +94,8 @@ export type Story = {
   isReplacing: boolean;
   /** Only acts and shots are replaced: the film stays what it is called and described as. */
   keepsName?: boolean;
-  /** What was to be replaced, as its user saw it. If it has changed by now it stays. */
-  seen?: string;
+  /** Asked of the film as it is by then. What may not be replaced stays, and the story goes on behind it. */
+  mayReplace?: MayReplace;
 };
 
 type Run = {
@@ -104,16 +110,16 @@ type Run = {
 export async function storyIntoFilm(
   web: ModelWeb,
   folder: string,
-  { storyboard, scriptText, isReplacing: isWished, keepsName = false, seen }: Story,
+  { storyboard, scriptText, isReplacing, keepsName = false, mayReplace = () => true }: Story,
   { apiKey, signal, hasLeft = () => null }: Run,
 ): Promise<Answer<{ isReplaced: boolean }>> {
   // It takes a while, so nothing of the film is held meanwhile.
   const derived = hasLook(await loadProject(folder)) ? undefined : await deriveScriptLook(web, { apiKey, scriptText, signal });
   const left = hasLeft();
   if (left) return left;
-  const isReplacing = isWished && (seen === undefined || seen === (await shotsAsSeen(folder)));
-  const earlier = isReplacing ? undefined : (await loadProject(folder)).ai.script?.file;
-  const kept = await keepScreenplay(folder, scriptText, earlier);
+  const now = await loadProject(folder);
+  const kept = await keepScreenplay(folder, scriptText, isReplacing && mayReplace(now) ? undefined : now.ai.script?.file);
+  let isReplaced = false;
   const refusal = await changeProject(folder, (project) => {
     const changed = hasLeft();
     if (changed) return changed;
@@ -122,8 +128,9 @@ export async function storyIntoFilm(
     }
     // Asked again on a fresher film, this must find the storyboard as it came.
     const story = structuredClone(storyboard);
-    const before = isReplacing ? 0 : project.acts.length;
-    if (isReplacing) {
+    isReplaced = isReplacing && mayReplace(project);
+    const before = isReplaced ? 0 : project.acts.length;
+    if (isReplaced) {
       if (kept) project.ai.script = kept;
       const { name, subtitle, color, description } = project;
       replaceStory(project, keepsName ? { ...story, name, subtitle, color, description } : story);
@@ -135,5 +142,5 @@ export async function storyIntoFilm(
     codesApart(added, boardShots({ acts: project.acts.slice(0, before) }));
     return null;
   });
-  return refusal ?? { ok: true, isReplaced: isReplacing };
+  return refusal ?? { ok: true, isReplaced };
 }

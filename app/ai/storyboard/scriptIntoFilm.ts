@@ -10,7 +10,7 @@ import type { Act } from '../../project/records.ts';
 import { impliesLook } from '../scriptLook.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { behindTold, hasLook, isForShots, oneStoryAtATime, refuseElsewhere, shotsAsSeen, storyIntoFilm, type Story } from './intoFilm.ts';
+import { behindTold, hasLook, oneStoryAtATime, refuseElsewhere, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
 import { normalizeStoryboard } from './normalize.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
@@ -159,7 +159,7 @@ async function readMissing(web: ModelWeb, folder: string, plan: ScriptPlan, { st
 async function readInto(web: ModelWeb, film: Film, plan: ScriptPlan, { isReplacing }: Into, run: Reading): Promise<Answer<ScriptImported>> {
   const { folder } = film;
   const { order, parts, made, kept } = plan;
-  const seen = await shotsAsSeen(folder);
+  const mayReplace = await unlessWorkedOn(film);
   const obstacle = await readMissing(web, folder, plan, run);
 
   const refuseFor = (reason: string) => refuse(`${reason} ${keptTold(countRead(made), parts.length)}`);
@@ -179,8 +179,7 @@ async function readInto(web: ModelWeb, film: Film, plan: ScriptPlan, { isReplaci
     return refuse(leftOut.join(' ') || NO_SCENES);
   }
 
-  const isWhole = !leftOut.length;
-  const story: Story = { storyboard, scriptText: order.script, isReplacing: isReplacing && isWhole && !isForShots(film), keepsName: true, seen };
+  const story: Story = { storyboard, scriptText: order.script, isReplacing: isReplacing && !leftOut.length, keepsName: true, mayReplace };
   const apiKey = isLookAsked(order) ? order.apiKey : '';
   const answer = await storyIntoFilm(web, folder, story, { apiKey, signal: run.inHand, hasLeft }).catch((error: unknown) => refuseFor(messageOf(error)));
   if (!answer.ok) return answer;
