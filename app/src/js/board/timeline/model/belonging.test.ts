@@ -83,7 +83,7 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
     'clip-A 0-5 clip-B 5-8 clip-D 8-11 / clip-C 2.5-5 | A speaks. C speaks. B speaks. D speaks. 0-5',
   ],
   'a cut by a style hides nothing behind a shot that was lifted': [
-    'A B C', [(edit) => move(edit, { ids: ids('B'), by: 0.5, up: 1 }), cutBy('action')], 'clip-A 0-2.33 clip-C 4.83-7.46 / clip-B 2.33-5.33',
+    'A B C', [(edit) => move(edit, { ids: ids('B'), by: 0.5, up: 1 }), cutBy('action')], 'clip-A 0-4.83 clip-C 4.83-7.46 / clip-B 2.33-5.33',
   ],
   'after a reset, inserts lie over their pictures again': [
     'A B C>B D', [(edit) => changeClips(edit, ids('A'), (clip) => ({ ...clip, duration: 1 })), (edit) => changeClips(edit, ids('B'), (clip) => ({ ...clip, duration: 2 })), reset],

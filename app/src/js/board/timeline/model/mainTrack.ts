@@ -199,8 +199,8 @@ export function lengthWithInserts(edit: Edit, picture: Clip | undefined, seconds
 }
 
 /** How much of each gap is filled by a picture above, such as a lifted shot, by the clip after it: nothing black is seen there. */
-export function openPlaces(edit: Edit): Map<string, number> {
-  const above = overlaysOf(edit);
+export function openPlaces(edit: Edit, isFixed?: IsFixed): Map<string, number> {
+  const above = overlaysOf(edit).filter((clip) => !isFixed?.(clip));
   let end = 0;
   return new Map(baseOf(edit).flatMap((clip): [string, number][] => {
     const from = end;
