@@ -389,6 +389,22 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await notice(/Voices stopped/);
   assert.equal(spoken().length, 6);
 
+  // Also where a dialogue would come after the last single line.
+  const [, { shotId }] = (await sounds()) as [unknown, { shotId: string }];
+  const say = (words: Partial<Shot>): Promise<unknown> =>
+    boardHands(app.page, ({ edit, findShot }, { id, words }) => edit('Write', () => Object.assign(findShot(id)!, words)), { id: shotId, words });
+  await say({ vo: 'Who?\nMe.', voSpeaker: 'Ann', voLines: [{ speaker: 'Ann', line: 'Who?' }, { speaker: 'Ben', line: 'Me.' }] });
+  const lastLine = gate();
+  providers.next('order', {}, { until: lastLine.opened });
+  await click('[data-click=tlSpeakGroup]');
+  await agree(/Regenerate 3 voice line/);
+  await providers.once('order', 8);
+  await click('#tl-work-stop');
+  lastLine.open();
+  await notice(/Voices stopped/);
+  assert.equal(spoken().length, 8);
+  await say({ vo: 'Line 1.', voSpeaker: '', voLines: [] });
+
   // Nor are others asked for in vain from an empty account.
   const asked = providers.asked.length;
   providers.next('order', { status: 401, body: { detail: { status: 'quota_exceeded', message: 'No credits left' } } });

@@ -51,10 +51,13 @@ type Line = Pick<Shot, 'vo' | 'voSpeaker' | 'voLines'>;
 export const linesToSpeak = (shotIds: readonly string[], onlyMissing: boolean): Line[] =>
   spokenByCast(openProject(), findShots(shotIds)).filter((shot) => shot.vo.trim() && (!onlyMissing || voNeedsGen(shot)));
 
-/** What a question about making voices says of those who would stay silent. */
+/** What every question about making voices begins with. */
+export const SPENDS = 'This spends your ElevenLabs credits.';
+
+/** What such a question says of those who would stay silent. */
 export function silentTold(lines: readonly Line[], narratorVoiceId?: string): string {
   const speakers = speakersWithoutVoice(lines, castVoice(openProject(), { narratorVoiceId }));
-  return speakers.length ? ` Nobody speaks for ${speakers.join(', ')}: without a narrator’s voice, which stands in for all who have none, these lines stay silent.` : '';
+  return speakers.length ? ` Nobody speaks for ${speakers.join(', ')}: choose a narrator’s voice, or these lines stay silent.` : '';
 }
 
 /** A voice in a list. Whoever looks for one that speaks German finds it by its flag. */

@@ -14,12 +14,12 @@ import { linesOf, voicesOf } from '../../common/film/asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
-import { knownVoices, linesRecorded, linesToSpeak, loadVoices, recordLines, silentTold } from '../voices.ts';
+import { knownVoices, linesRecorded, linesToSpeak, loadVoices, recordLines, silentTold, SPENDS } from '../voices.ts';
 import { chosenSpeech, control, idsOf, openedDialog, pickedItems, tellIn, type Speech } from './controls.ts';
 import { narratorOptions } from './markup.ts';
 import { hideProgress, isStopped, setProgress, showProgress } from './rendering.ts';
 import { voiceCoverage } from './shots.ts';
-import { failedLines } from './words.ts';
+import { failedLines, voicesLacking } from './words.ts';
 
 /** What is spoken in a film: written, checked and recorded from the dialog, and before the film is rendered. */
 
@@ -83,8 +83,8 @@ export function fcRenderCoverage(): void {
     : !foreign.length && html`<p data-tone="success">✓ Every speaking character is matched to a voice.</p>`;
   const { value: narratorId } = control('fc-narrator');
   const lacking = [...foreign, ...(narratorId && !account.has(narratorId) ? ['the narrator'] : [])];
-  const elsewhere = lacking.length > 0 && warning(html`This ElevenLabs account lacks the voice of ${lacking.join(', ')}: what is recorded stays. For new lines
-        they need a voice from the list, which then speaks all of theirs anew.`);
+  const elsewhere = lacking.length > 0 && warning(html`This ElevenLabs account lacks the voice of ${lacking.join(', ')}. Recordings stay. For
+        new lines choose a voice from the list: it then speaks all of theirs anew.`);
   const narrator = !narratorId && warning(html`Pick a <b>narrator voice</b> — narration + unmatched speakers use it.`);
   const lines = voShots
     ? knownVoices().length > 0 && [speakers, elsewhere, narrator]
@@ -136,7 +136,7 @@ const fcGenerateVoices = oneAtATime(async (button: HTMLButtonElement, isAgain = 
   const isWanted = await ask({
     title: `${isAgain ? `RE-MAKE all ${cost.lines}` : `Generate ${cost.lines}`} voice line(s)?`,
     message:
-      (isAgain ? 'This REPLACES the existing voices (e.g. to apply new voice settings) and spends credits.' : 'This spends your ElevenLabs credits.') +
+      (isAgain ? 'This REPLACES the existing voices (e.g. to apply new voice settings) and spends credits.' : SPENDS) +
       silentIn(lines, narratorVoiceId),
     yes: isAgain ? 'Re-make' : 'Generate',
   });
@@ -184,13 +184,13 @@ type VoiceStep = { isSpoken: boolean; lacks: string[] };
 const SPOKEN: VoiceStep = { isSpoken: true, lacks: [] };
 export const SILENT: VoiceStep = { isSpoken: false, lacks: [] };
 
-const lackingVoices = (run: Ran): VoiceStep => ({ isSpoken: true, lacks: [`${run.failed} line(s) got no voice ${failedLines(run)}`] });
+const lackingVoices = (run: Ran): VoiceStep => ({ isSpoken: true, lacks: [voicesLacking(run)] });
 
 /** Another account may lack the voices of a film whose other lines are all recorded. */
 const goesOnWithout = (run: Ran): Promise<boolean> =>
   ask({
     title: 'No line could be spoken',
-    message: `The film can be made with the lines that are recorded already. ${run.failed} line(s) got no voice ${failedLines(run)}`,
+    message: `The film can be made with the lines that are recorded already. ${voicesLacking(run)}`,
     yes: 'Render with these',
   });
 
@@ -211,7 +211,7 @@ export async function makeMissingVoices({ narratorVoiceId, model }: Speech, item
   if (!cost.credits) return SPOKEN;
   const isWanted = await ask({
     title: `Generate ${cost.lines} AI voice line(s) before rendering?`,
-    message: `This spends your ElevenLabs credits. Cancel = render without voices.${silentIn(lines, narratorVoiceId)}`,
+    message: `${SPENDS} Cancel = render without voices.${silentIn(lines, narratorVoiceId)}`,
     yes: 'Generate',
   });
   if (!isWanted) {

@@ -80,3 +80,5 @@ export function failedLines({ failures = [], firstError }: Spoken): string {
   const codes = failures.slice(0, 6).map(({ code }) => code);
   return `(${codes.join(', ')})${firstError ? ` — why: ${firstError}` : ''}`;
 }
+
+export const voicesLacking = (run: Spoken): string => `${run.failed} line(s) got no voice ${failedLines(run)}`;

@@ -13,6 +13,13 @@ const VOICES = {
 };
 
 let stop: (() => void) | undefined;
+let stops = 0;
+
+/** Tells from then on whether Stop has been pressed since: work may consist of several runs, and none begins after it. */
+export function hearingStop(): () => boolean {
+  const before = stops;
+  return () => stops > before;
+}
 
 export function showWork(words: string, onStop?: () => void): void {
   stop = onStop;
@@ -31,18 +38,16 @@ export const showVoices = (words = 'Generating voices…'): void =>
   });
 
 /**
- * Does one piece after the other, and shows which is at its turn, until one answers that it was the last. So it is after
- * Stop. Answers how many had their turn.
+ * Does one piece after the other, and shows which is at its turn, until one answers that it was the last, or Stop is
+ * pressed. Answers how many had their turn.
  */
 export async function oneByOne<Piece>(what: string, pieces: readonly Piece[], work: (piece: Piece) => Promise<boolean>): Promise<number> {
+  const isStopped = hearingStop();
   let isOver = false;
   let begun = 0;
-  while (begun < pieces.length && !isOver) {
-    showWork(`${what} ${begun + 1} of ${pieces.length}…`, () => {
-      isOver = true;
-      showWork('Stopping after this recording…');
-    });
-    if (!(await work(pieces[begun++]!))) isOver = true;
+  while (begun < pieces.length && !isOver && !isStopped()) {
+    showWork(`${what} ${begun + 1} of ${pieces.length}…`, () => showWork('Stopping after this recording…'));
+    isOver = !(await work(pieces[begun++]!));
   }
   endWork();
   return begun;
@@ -57,4 +62,9 @@ api.onVoProgress(({ current, total, shotCode }) => {
   if (isOurs && total) showVoices(`Voice ${current} of ${total}${shotCode ? ` · ${shotCode}` : ''}…`);
 });
 
-publish({ tlStopWork: () => stop?.() });
+publish({
+  tlStopWork() {
+    stops++;
+    stop?.();
+  },
+});
