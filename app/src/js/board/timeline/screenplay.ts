@@ -3,7 +3,7 @@ import { uid } from '../../../../core/ids.ts';
 import { oneLine } from '../../../../core/values.ts';
 import { readersVoice } from '../../../../film/speech/speakers.ts';
 import { narrationIn } from '../../../../generation/voices/screenplay.ts';
-import type { VoProgress } from '../../../../generation/voices/types.ts';
+import type { NarrationBlock, VoProgress } from '../../../../generation/voices/types.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
@@ -16,7 +16,7 @@ import { theLines } from '../../common/film/asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
-import { recordLines, silentTold } from '../voices.ts';
+import { recordLines, silentTold, SPENDS } from '../voices.ts';
 import { desk, deskChanged, editNow, goTo, playheadMoved, record, shotsNow } from './desk.ts';
 import { clipAt } from './model/changes.ts';
 import { baseOf } from './model/clips.ts';
@@ -94,40 +94,36 @@ async function syncLines(): Promise<void> {
 let onSpoken: ((spoken: NonNullable<VoProgress['spoken']>) => void) | undefined;
 api.onVoProgress(({ spoken }) => spoken && onSpoken?.(spoken));
 
-const SPENDS = 'This spends your ElevenLabs credits.';
-
-async function narrate(): Promise<void> {
-  const text = scriptText();
-  if (!text.trim()) return toast('Paste your screenplay first');
-  const narration = narrationIn(text);
-  if (!narration.ok) return toast(`NARRATION ERROR: ${narration.error}`, 9000);
-  if (!(await hasKeyFor('voices'))) return;
+/** The blocks of a narration with the voices that read them, what is recorded of them, and which are still to be spoken. */
+function planOf(spoken: readonly NarrationBlock[]) {
   const voiceOf = readersVoice(openProject());
-  const blocks = narration.blocks.map((block) => ({ ...block, voiceId: voiceOf(block.speaker) }));
+  const blocks = spoken.map((block) => ({ ...block, voiceId: voiceOf(block.speaker) }));
   const earlier = recordingsOf(editNow(), blocks);
-  const missing = blocks.flatMap((_, block) => (earlier[block]?.isInVoice ? [] : [block]));
-  const isAnew = !missing.length;
-  const there = blocks.length - missing.length;
+  return { blocks, earlier, missing: blocks.flatMap((_, block) => (earlier[block]?.isInVoice ? [] : [block])) };
+}
+
+type Plan = ReturnType<typeof planOf>;
+
+function agreesTo({ blocks, earlier, missing }: Plan): Promise<boolean> {
+  if (!missing.length) {
+    return ask({
+      title: `Speak all ${blocks.length} block(s) of narration anew?`,
+      message: `They are on the AUDIO lane already. The new recordings take their place. ${SPENDS}`,
+      yes: 'Speak anew',
+    });
+  }
+  const effect = earlier.some(Boolean)
+    ? 'The AUDIO lane has the others already. What it has in another voice, or in earlier words, is replaced.'
+    : 'They are laid on the AUDIO lane from the playhead on.';
   const silent = silentTold(blocks.filter(({ voiceId }) => !voiceId).map(({ speaker, text: vo }) => ({ vo, voSpeaker: speaker })));
-  const isSure = await ask(
-    isAnew
-      ? { title: `Speak all ${there} block(s) of narration anew?`, message: `They are on the AUDIO lane already. The new recordings take their place. ${SPENDS}`, yes: 'Speak anew' }
-      : {
-          title: `Speak ${missing.length} block(s) of narration?`,
-          message: `${earlier.some(Boolean) ? 'The AUDIO lane has the others already. What it has in another voice, or in earlier words, is replaced.' : 'They are laid on the AUDIO lane from the playhead on.'} ${SPENDS}${silent}`,
-          yes: 'Generate',
-        },
-  );
-  if (!isSure) return;
-  // Who speaks is read from the film on disk.
-  const saved = await saveAll();
-  if (!saved.ok) return toast(`NARRATION ERROR: ${saved.error}`);
-  showVoices();
+  return ask({ title: `Speak ${missing.length} block(s) of narration?`, message: `${effect} ${SPENDS}${silent}`, yes: 'Generate' });
+}
+
+/** Lays each recording where it belongs, all of them as one step. */
+function layingOf({ blocks, earlier }: Plan): NonNullable<typeof onSpoken> {
   const start = desk.playhead;
-  let laid = 0;
   let step: ReturnType<typeof record>;
-  onSpoken = ({ block, relativePath: src, seconds, voiceId }) => {
-    laid++;
+  return ({ block, relativePath: src, seconds, voiceId }) => {
     const made = { src, duration: seconds || 3, voText: blocks[block]!.text, voiceId };
     const replaced = earlier[block]?.src;
     step = record('Narration from the screenplay', (edit) => {
@@ -136,7 +132,28 @@ async function narrate(): Promise<void> {
       return followVoices(edit, narrated, shotsNow(), uid);
     }, step);
   };
-  const answer = await recordLines(() => recording(() => api.generateNarration({ scriptText: text, only: isAnew ? undefined : missing })));
+}
+
+async function narrate(): Promise<void> {
+  const text = scriptText();
+  if (!text.trim()) return toast('Paste your screenplay first');
+  const narration = narrationIn(text);
+  if (!narration.ok) return toast(`NARRATION ERROR: ${narration.error}`, 9000);
+  if (!(await hasKeyFor('voices'))) return;
+  const plan = planOf(narration.blocks);
+  if (!(await agreesTo(plan))) return;
+  // Who speaks is read from the film on disk.
+  const saved = await saveAll();
+  if (!saved.ok) return toast(`NARRATION ERROR: ${saved.error}`);
+  showVoices();
+  const lay = layingOf(plan);
+  let laid = 0;
+  onSpoken = (spoken) => {
+    laid++;
+    lay(spoken);
+  };
+  const only = plan.missing.length ? plan.missing : undefined;
+  const answer = await recordLines(() => recording(() => api.generateNarration({ scriptText: text, only })));
   onSpoken = undefined;
   endWork();
   if (!answer.ok) {
