@@ -1,6 +1,7 @@
 import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import type { Listed } from '../../../../jobs/jobs.ts';
+import { MOST_TRANSITIONED } from '../../../../render/joins.ts';
 import type { TimelineExportAnswer } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
@@ -16,6 +17,7 @@ import { desk, editNow, shotsNow, takeOver } from './desk.ts';
 import { laneName } from './lanes.ts';
 import { measure } from './lengths.ts';
 import { filmLength, type Edit } from './model/clips.ts';
+import { hasLostDissolves } from './model/programme.ts';
 import { timecode } from './model/time.ts';
 import { isWanted, requestNow } from './options.ts';
 import { player } from './preview/player.ts';
@@ -24,6 +26,8 @@ import { askForVoices } from './voicing.ts';
 /** From the timeline to the finished film. The button tells how far it is, and stops it. */
 
 const DONE_MS = 12_000;
+
+const HARD_CUTS = `\nHard cuts in place of dissolves: those need at most ${MOST_TRANSITIONED} shots, none of them with a time curve, and no black between or behind them.`;
 
 /** Also a film that was begun elsewhere, or before the board was left. */
 const rendering = (): Listed | undefined => underWay().find(({ what }) => what === 'film');
@@ -61,7 +65,7 @@ function rangeTold(edit: Edit): string {
   return `\nOnly ${timecode(start ?? 0)} to ${timecode(Math.min(end ?? whole, whole))} of ${timecode(whole)}: In and Out are set.`;
 }
 
-async function report(answer: TimelineExportAnswer, range: string, lacks: readonly string[]): Promise<void> {
+async function report(answer: TimelineExportAnswer, told: string, lacks: readonly string[]): Promise<void> {
   if (!answer.ok) {
     // Without a reason the user thought better of it when asked for a name.
     if (answer.error) toast(answer.cancelled ? '■ EXPORT STOPPED' : `EXPORT ERROR: ${answer.error}`);
@@ -69,10 +73,10 @@ async function report(answer: TimelineExportAnswer, range: string, lacks: readon
   }
   const exceptions = [...lacks, ...missing(answer)];
   const subtitles = answer.subtitles?.srt.length ? `\n${answer.subtitles.srt.length} subtitle file(s) lie beside it.` : '';
-  if (!exceptions.length) return toast(`✓ FILM EXPORTED\n${answer.outPath}${subtitles}${range}`, DONE_MS);
+  if (!exceptions.length) return toast(`✓ FILM EXPORTED\n${answer.outPath}${subtitles}${told}`, DONE_MS);
   await tell({
     title: 'The film is finished, but something is missing',
-    message: html`${answer.outPath}${subtitles}${range}<ul class="cut-notices">${exceptions.map((notice) => html`<li>${notice}</li>`)}</ul>`,
+    message: html`${answer.outPath}${subtitles}${told}<ul class="cut-notices">${exceptions.map((notice) => html`<li>${notice}</li>`)}</ul>`,
   });
 }
 
@@ -90,8 +94,9 @@ const render = oneAtATime(async (): Promise<void> => {
   // The render reads the lines and names of the shots from the film on disk.
   const saved = await saveAll();
   if (!saved.ok) return toast(`EXPORT ERROR: ${saved.error}`);
-  const range = rangeTold(editNow());
-  await report(await answering(() => api.assembleFromTimeline(requestNow())), range, lacks);
+  const request = requestNow();
+  const told = rangeTold(editNow()) + (hasLostDissolves(request) ? HARD_CUTS : '');
+  await report(await answering(() => api.assembleFromTimeline(request)), told, lacks);
 });
 
 publish({

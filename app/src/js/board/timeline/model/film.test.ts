@@ -5,7 +5,7 @@ import type { Act, Shot } from '../../../../../project/records.ts';
 import { layerInventory } from '../../finalCut/shots.ts';
 import { follow } from './building.ts';
 import type { Edit } from './clips.ts';
-import { ducking, opacityAt, playingAt, programmeOf, sourceTime } from './programme.ts';
+import { ducking, hasLostDissolves, opacityAt, playingAt, programmeOf, sourceTime } from './programme.ts';
 import { exportRequest, type Lane, type Output } from './request.ts';
 import { chooseLayers, layersInCut, shotsIn, sourcesOf } from './storyboard.ts';
 
@@ -71,8 +71,10 @@ test('blending pictures bring the film ahead of the timeline, and its sounds wit
   edit.audioTracks.push(line, { ...line, startTime: 4, inOffset: 2 });
   assert.deepEqual(programmeOf(exportRequest(edit, output(edit))).sounds.flatMap(({ src, startTime }) => (src === 'a.mp3' ? [startTime] : [])), [2, 4]);
   // A gap leaves no place for that.
+  assert.equal(hasLostDissolves(exportRequest(edit, output(edit))), false);
   edit.clips[2]!.startTime = 9;
   assert.equal(programmeOf(exportRequest(edit, output(edit))).length, 13);
+  assert.equal(hasLostDissolves(exportRequest(edit, output(edit))), true);
 });
 
 test('where pictures blend, they are held so that nobody speaks into the next line or past the end', () => {

@@ -86,6 +86,13 @@ export function programmeOf({ videoItems, overlayItems = [], audioItems = [], wr
   };
 }
 
+/** Whether pictures that were to blend don't: where something is black, in a long film, or beside a time curve. */
+export function hasLostDissolves(request: TimelineExportRequest): boolean {
+  const { type = 'cut', duration = 0 } = request.transition ?? {};
+  const { pictures } = programmeOf(request);
+  return type !== 'cut' && duration > 0 && pictures.filter(({ track }) => !track).length > 1 && !pictures.some(({ before }) => before > 0);
+}
+
 /** The second of its file that a picture shows. */
 export const sourceTime = ({ trimStart, speed, curve, startTime }: Picture, time: number): number =>
   trimStart + (curve.length > 1 ? curveAt(curve, time - startTime) : (time - startTime) * speed);
