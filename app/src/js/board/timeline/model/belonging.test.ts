@@ -85,6 +85,10 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   'a cut by a style hides nothing behind a shot that was lifted': [
     'A B C', [(edit) => move(edit, { ids: ids('B'), by: 0.5, up: 1 }), cutBy('action')], 'clip-A 0-4.83 clip-C 4.83-7.46 / clip-B 2.33-5.33',
   ],
+  'nor behind an insert that begins with its picture': [
+    'A B C>B D', [(edit) => changeClips(edit, ids('B'), (clip) => ({ ...clip, duration: 6 })), (edit) => changeClips(edit, ids('C'), (clip) => ({ ...clip, startTime: 3, duration: 3 })), cutBy('action')],
+    'clip-A 0-2.33 clip-B 2.33-6.67 clip-D 6.67-8.67 / clip-C 2.33-5.33',
+  ],
   'after a reset, inserts lie over their pictures again': [
     'A B C>B D', [(edit) => changeClips(edit, ids('A'), (clip) => ({ ...clip, duration: 1 })), (edit) => changeClips(edit, ids('B'), (clip) => ({ ...clip, duration: 2 })), reset],
     'clip-A 0-3 clip-B 3-6 clip-D 6-9 / clip-C 4.5-6',
