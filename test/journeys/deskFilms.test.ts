@@ -2,7 +2,6 @@ import assert from 'node:assert/strict';
 import { cp, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { answer } from '../support/answer.ts';
 import { bigFilm } from '../support/bigFilm.ts';
@@ -76,13 +75,19 @@ test('a file dialog that has slipped behind the window keeps nobody from working
   await click('#projname');
   await click('[data-click=openNewFilmSheet]');
   await click('[data-click=newFilm]');
-  const comeBack = (): Promise<unknown> => page.evaluate(() => window.dispatchEvent(new Event('focus')));
-  await answer(page, false);
+  const leaveOpen = await page.waitForSelector('.modal.small [autofocus]');
   // The window is given the keys back after a question.
-  await comeBack();
-  assert.equal(await page.$('.modal'), null);
-  await wait(1100);
-  await comeBack();
+  const isAskedAgain = await leaveOpen!.evaluate(async (button) => {
+    (button as HTMLElement).click();
+    await new Promise((resolve) => setTimeout(resolve));
+    window.dispatchEvent(new Event('focus'));
+    return document.querySelector('.modal') !== null;
+  });
+  assert.equal(isAskedAgain, false);
+  await until('whoever comes back later is asked again', () => page.evaluate(() => {
+    window.dispatchEvent(new Event('focus'));
+    return document.querySelector('.modal') !== null;
+  }));
   assert.match(await answer(page, true), /^A file dialog is still open/);
   await idle();
   await title('NEW FILM');

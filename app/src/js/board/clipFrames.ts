@@ -15,9 +15,14 @@ const QUALITY = 0.85;
 
 export const isVideoPath = (path: string): boolean => hasExtension(path, VIDEO_EXTS);
 
+const { shortestNamed, longest } = SHOT_LIMITS.seconds;
+
+/** How long a shot stands that is made of so much of a clip. */
+export const shotSeconds = (seconds: number): number => clampNumber(seconds, shortestNamed, longest, 0);
+
 /** The length a clip gives its shot, in tenths of a second; 0 when the clip doesn't tell. */
 const clampShotDuration = (seconds: number): number =>
-  Number.isFinite(seconds) && seconds > 0 ? clampNumber(Math.round(seconds * 10) / 10, SHOT_LIMITS.seconds.shortestNamed, SHOT_LIMITS.seconds.longest, 0) : 0;
+  Number.isFinite(seconds) && seconds > 0 ? shotSeconds(Math.round(seconds * 10) / 10) : 0;
 
 function drawn(video: HTMLVideoElement): string {
   const { videoWidth, videoHeight } = video;

@@ -1,9 +1,6 @@
-import { html } from '../../../core/escape.ts';
 import { ignoresRefs, refModels, refTwinOf } from '../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../providers/types.ts';
 import { ask } from './questions.ts';
-
-const DISCARDED = 'They are discarded before the request is sent, so the result will NOT resemble them.';
 
 /** Asks before a model is paid that would not look at any of the references. */
 export async function acceptsLostRefs(models: readonly ImageModelEntry[], key: string, count: number): Promise<boolean> {
@@ -17,9 +14,9 @@ export async function acceptsLostRefs(models: readonly ImageModelEntry[], key: s
       : 'None of your API keys is for a model that looks at pictures.';
   return ask({
     title: 'Generate anyway WITHOUT the references?',
-    message: html`
-      <p>⚠ The selected model is TEXT-TO-IMAGE — it cannot use your ${count} reference image(s). ${DISCARDED}</p>
-      <p>${advice}</p>`,
+    message:
+      `⚠ The selected model is TEXT-TO-IMAGE — it cannot use your ${count} reference image(s). ` +
+      `They are discarded before the request is sent, so the result will NOT resemble them.\n\n${advice}`,
     yes: 'Generate without',
     no: twin || other ? 'Choose another model' : 'Don’t generate',
   });

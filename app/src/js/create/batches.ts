@@ -5,8 +5,7 @@ import { failuresByReason, friendlyGenError } from '../common/failures.ts';
 import { theLookOf } from '../common/film/asked.ts';
 import { callOperation } from '../common/operations.ts';
 import { tellUntilRead } from '../common/toast.ts';
-import { shotNo } from './naming.ts';
-import { shotIdx } from './state.ts';
+import { codeOf } from './naming.ts';
 import { T } from './texts/index.ts';
 import { isBusy, tellFailure, toast, whileBusy } from './work.ts';
 import { writeThroughMain } from './writing/steps.ts';
@@ -18,10 +17,8 @@ function countsOf({ success: { length: done }, failed: { length: failed }, cance
   return cancelled ? `${done} fertig (abgebrochen).` : `${done} fertig.`;
 }
 
-const LONGEST_CODE = 24;
-
-/** Which shots, by what stands on their cards. */
-const named = (shots: readonly { shotId: string; code?: string }[]): string => someOf(shots.map(({ shotId, code = '?' }) => shotNo(shotIdx(shotId), LONGEST_CODE) || code));
+const named = (shots: readonly { shotId: string; code?: string }[]): string =>
+  someOf(shots.map(({ shotId, code = '?' }) => codeOf(shotId) || code));
 
 function wordsOn(results: BatchResults, ordered: number): string {
   const { success, failed, leftOut: { length: leftOut }, endedBy } = results;
@@ -51,12 +48,12 @@ export async function sbGenRun(order: Order): Promise<void> {
   const doing = isStills ? `${length} Bilder werden erzeugt …` : `${length} Clips werden erzeugt …`;
   const answer = await whileBusy(doing, run, { kind: isStills ? 'imgbatch' : 'vidbatch', total: length });
   if (!answer.ok) return tellFailure(answer.error ? friendlyGenError(answer.error) : 'Der Stapel ist fehlgeschlagen.');
-  if (answer.results.failed.length) console.error('[create] batch failures', answer.results.failed);
+  const { success, failed, leftOut } = answer.results;
+  if (failed.length) console.error('[create] batch failures', failed);
   toast(wordsOn(answer.results, length));
   // Paid for, and on disk, but not in the film.
-  const lost = answer.results.failed.flatMap(({ file, error }) => (file ? [T(`⚠ ${error}`)] : []));
+  const lost = failed.flatMap(({ file, error }) => (file ? [T(`⚠ ${error}`)] : []));
   if (lost.length) tellUntilRead(lost.join('\n'));
-  const { success, failed, leftOut } = answer.results;
   // Whoever orders again wants what is lacking.
   const made = [...success, ...leftOut, ...failed.filter(({ file }) => file)];
   callOperation('sbDeselect', made.map(({ shotId }) => shotId));

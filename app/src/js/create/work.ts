@@ -144,7 +144,9 @@ function setWork(now: Work | undefined): void {
 export async function whileBusy<T>(doing: string, task: () => Promise<T>, { kind, total = 0, shotId = '' }: Partial<Work> = {}): Promise<T> {
   const before = shown;
   shown = OWN;
-  setWork({ id: OWN, text: doing, total, canStop: kind !== undefined, isOne: kind === 'image' || kind === 'video', isStopping: false, kind, shotId, earlier: new Set(underWay().map(({ id }) => id)) });
+  const earlier = new Set(underWay().map(({ id }) => id));
+  const isOne = kind === 'image' || kind === 'video';
+  setWork({ id: OWN, text: doing, total, canStop: kind !== undefined, isOne, isStopping: false, kind, shotId, earlier });
   try {
     return await task();
   } finally {

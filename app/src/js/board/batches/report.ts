@@ -29,6 +29,7 @@ function reportBody(making: Making, { success, failed, leftOut, skipped, endedBy
   const reasons = failuresByReason(failed, (failure) => friendlyGenError(failure.error, words(failure)));
   const clips = success.filter(({ letGo }) => letGo?.includes('clip')).length;
   const unmatched = success.filter(({ isUnmatched }) => isUnmatched);
+  const notBegun = `${count(skipped.length, 'shot')} (${someOf(skipped.map((shotId) => nameOf({ shotId })))})`;
   const made = success.flatMap(({ shotId }) => shots.get(shotId) ?? []);
   return html`
     <p>${success.length} succeeded · ${failed.length} failed · ${skipped.length + leftOut.length} skipped</p>
@@ -37,7 +38,7 @@ function reportBody(making: Making, { success, failed, leftOut, skipped, endedBy
     ${clips > 0 && html`<p class="hint">${count(clips, 'clip')} belonged to old pictures, and can be had again among the versions.</p>`}
     ${unmatched.length > 0 && html`<p class="hint">The colour match of ${names(unmatched)} was measured on the old picture, and is gone with it.</p>`}
     ${leftOut.length > 0 && html`<p class="hint">Nothing was ordered for ${names(leftOut)}: deleted, or given another picture in the meantime.</p>`}
-    ${skipped.length > 0 && html`<p class="hint">Not processed: ${count(skipped.length, 'shot')} (${someOf(skipped.map((shotId) => nameOf({ shotId })))})${endedBy && ` — ${friendlyGenError(endedBy)}`}</p>`}
+    ${skipped.length > 0 && html`<p class="hint">Not processed: ${notBegun}${endedBy && ` — ${friendlyGenError(endedBy)}`}</p>`}
     ${made.length > 0 && html`<div class="thumbs">${made.map((shot) => html`
       <button class="thumb" data-click="${KINDS[making].shows}" data-a0="s:${shot.id}">
         <img alt="" loading="lazy" src="${toThumbSrc(shot)}"><span>${shot.code}</span></button>`)}</div>`}

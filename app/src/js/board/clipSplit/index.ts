@@ -2,10 +2,8 @@ import { answering } from '../../../../core/answers.ts';
 import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { withoutExtension } from '../../../../core/fileNames.ts';
-import { clampNumber } from '../../../../core/values.ts';
 import { clock } from '../../../../core/lengths.ts';
 import type { SplitClip, SplitProgress, SplitSegment, SplitWish } from '../../../../generation/types.ts';
-import { SHOT_LIMITS } from '../../../../project/normalForm/shotLimits.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
 import { assetUrl } from '../../common/mediaAddresses.ts';
@@ -14,6 +12,7 @@ import { paidWork } from '../../common/paidWork.ts';
 import { keepArrows, letGo } from '../../common/playing.ts';
 import { progressToast, toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { shotSeconds } from '../clipFrames.ts';
 import { cardOf, reveal } from '../drawing/index.ts';
 import { edit } from '../edit.ts';
 import { createShotFromImagePath } from '../importing/index.ts';
@@ -151,7 +150,7 @@ function addShots(layer: BoardLayer, clipName: string, segments: readonly SplitS
   for (const [index, { video = '', poster = '', duration }] of segments.entries()) {
     // Shots are named after files; without an ending, a dot in the clip's own name would be taken for its.
     const name = `${base} ${String(index + 1).padStart(2, '0')}.mp4`;
-    createShotFromImagePath(layer, { path: poster, name, duration: clampNumber(duration, SHOT_LIMITS.seconds.shortestNamed, SHOT_LIMITS.seconds.longest, 0) }, video);
+    createShotFromImagePath(layer, { path: poster, name, duration: shotSeconds(duration) }, video);
   }
 }
 

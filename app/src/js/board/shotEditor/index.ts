@@ -18,7 +18,8 @@ export { refreshShotEditGrade } from './gradeState.ts';
 
 const READING_MS = 5000;
 
-const GONE = (what: 'shot' | 'layer'): string => `⚠ This ${what} was deleted meanwhile, so nothing was saved. What you typed stays here: copy what you need.`;
+const tellGone = (what: 'shot' | 'layer'): void =>
+  toast(`⚠ This ${what} was deleted meanwhile, so nothing was saved. What you typed stays here: copy what you need.`, READING_MS);
 
 function open(editing: Editing, form = editing.opened): void {
   const { shotId = '', layerId = '' } = editing;
@@ -60,7 +61,7 @@ function confirmSaved(done: string, { spoken }: ShotForm): void {
 
 function confirmAddShot(layerId: string): void {
   const layer = findLayer(layerId);
-  if (!layer) return toast(GONE('layer'), READING_MS);
+  if (!layer) return tellGone('layer');
   const editor = topDialog<Editing>()!;
   const { opened, picked } = editor.data;
   const form = readForm(opened);
@@ -73,7 +74,7 @@ function confirmAddShot(layerId: string): void {
 
 function confirmEditShot(shotId: string): void {
   const shot = findShot(shotId);
-  if (!shot) return toast(GONE('shot'), READING_MS);
+  if (!shot) return tellGone('shot');
   const editor = topDialog<Editing>()!;
   const { opened, picked } = editor.data;
   const form = readForm(opened);

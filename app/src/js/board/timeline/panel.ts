@@ -18,6 +18,11 @@ export function panelIn(element: HTMLElement, draw: () => void): Panel {
   let isLeft = false;
 
   const drawNow = (): void => void (desk.isOpen && draw());
+  element.addEventListener('change', ({ target }) => {
+    const field = target as Element;
+    // From here on, what it says is no longer being written.
+    if (isTextField(field)) field.defaultValue = field.value;
+  });
   for (const type of ['change', 'focusout']) {
     element.addEventListener(type, () => {
       isLeft = true;

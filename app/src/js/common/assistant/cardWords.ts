@@ -73,14 +73,19 @@ function othersTold({ model, makers }: Dict): string {
   return others.map(([key, stills]) => ` · ${countOf(stills)} by ${key}`).join('');
 }
 
+/** What makes it, and what that gets to see. */
+const madeWith = (card: Dict): string =>
+  [`Model: ${asText(card.model)}`, own(HERKUNFT, card.modelSource), othersTold(card), unseenTold(card.unseen), untaggedTold(card.untagged), clipTold(card)].join('');
+
 /** How long clips will be, and how large; nothing of what the model decides. */
 function clipTold({ seconds, resolution, ratio, isTurned }: Dict): string {
   const [length, size, shape] = [seconds, resolution, ratio].map((part) => asText(part).trim());
-  return [length && `${length} s`, size, shape].flatMap((part) => (part ? ` · ${part}` : [])).join('') + (isTurned === true ? ', though not all stills lie that way' : '');
+  const parts = [length && `${length} s`, size, shape].filter(Boolean).map((part) => ` · ${part}`);
+  return parts.join('') + (isTurned === true ? ', though not all stills lie that way' : '');
 }
 
 export function cardWords(card: Dict): CardWords {
-  const { tool, file, model, modelSource } = card;
+  const { tool, file } = card;
   if (tool === 'import_storyboard_pdf') {
     const pages = countOf(card.pages);
     const work = `${pages} page${pages === 1 ? '' : 's'} read with Claude vision`;
@@ -97,7 +102,7 @@ export function cardWords(card: Dict): CardWords {
   const [one, many] = Object.hasOwn(NOUNS, name) ? NOUNS[name]! : ['item', 'items'];
   return {
     question: html`The agent wants to generate <b>${count}</b> ${count === 1 ? one : many}${whose && `: ${whose}`}. ${PRICE}`,
-    details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}${othersTold(card)}${unseenTold(card.unseen)}${untaggedTold(card.untagged)}${clipTold(card)}` : '',
-    isOddModel: ['agent', 'unpaid', 'gone'].includes(asText(modelSource)),
+    details: card.model ? madeWith(card) : '',
+    isOddModel: ['agent', 'unpaid', 'gone'].includes(asText(card.modelSource)),
   };
 }

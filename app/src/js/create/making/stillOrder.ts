@@ -3,7 +3,7 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { filesToSend, type Missing } from '../../../../film/prompts/sending.ts';
 import { batchOrder, byPerson, filmsMakers, sharesOf, shownFor, usualModel, type Makers, type Order } from '../../../../generation/shotGen/orders.ts';
 import { api } from '../../common/api.ts';
-import { shotNo } from '../naming.ts';
+import { codeOf } from '../naming.ts';
 import { S, type DeskShot } from '../state.ts';
 
 /** What the sheets for stills are going to order, told before anything is paid. */
@@ -33,9 +33,7 @@ export async function usualMaking(ids: readonly string[], isBatch: boolean): Pro
 export const orderOf = (making: Making & { size: string }) =>
   batchOrder(S.project!, shotsOf(making), making.makers, { models: S.models, missing: making.missing, size: making.size || undefined });
 
-const LONGEST_CODE = 24;
-
-const codes = (orders: readonly Order[], most?: number): string => someOf(orders.map(({ shot }) => shotNo(S.shots.indexOf(shot), LONGEST_CODE)), most);
+const codes = (orders: readonly Order[], most?: number): string => someOf(orders.map(({ shot }) => codeOf(shot.id)), most);
 
 const SHOWN = Object.freeze({ people: 'mit Fotos der Figuren', others: 'mit Vorlagen, aber ohne Figuren', nothing: 'nur nach dem Text' });
 

@@ -1,12 +1,9 @@
 import type { Listed } from '../../../../jobs/jobs.ts';
 import { isBatch, speakOfWork, type Outcome } from '../../common/underWay.ts';
-import { shotNo } from '../naming.ts';
-import { S } from '../state.ts';
+import { codeOf } from '../naming.ts';
 import { zemroLang } from './index.ts';
 
 /** What the desk calls work that no page waited for, when it tells how that came out. */
-
-const LONGEST_CODE = 24;
 
 const MADE: Readonly<Record<Listed['what'], string>> = Object.freeze({
   still: 'BILD', clip: 'CLIP', angles: 'KAMERAPERSPEKTIVEN', sheet: 'FIGUREN- ODER ORTSBLATT', voices: 'STIMMEN', film: 'FILM',
@@ -18,6 +15,6 @@ const OUTCOMES: Readonly<Record<Outcome, string>> = Object.freeze({
 });
 
 speakOfWork({
-  codeOf: (shotId) => shotNo(S.shots.findIndex(({ id }) => id === shotId), LONGEST_CODE),
+  codeOf,
   ...(zemroLang() === 'de' && { nameOf: (job) => (isBatch(job) && MANY[job.what]) || MADE[job.what], outcomes: OUTCOMES }),
 });

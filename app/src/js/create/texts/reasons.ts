@@ -128,7 +128,7 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ['None of your API keys is for a model that looks at pictures.', 'Keiner deiner API-Schlüssel ist für ein Modell, das Bilder sieht.'],
   ['Generate without', 'Ohne sie erzeugen'],
   ['Don’t generate', 'Nicht erzeugen'],
-  ['Choose another model', 'Anderes Modell wählen'],
+  ['Choose another model', 'Anderes Modell'],
 
   ['Script is too short.', 'Das Skript ist zu kurz.'],
   ['This is not a text file. Save the script as plain text (UTF-8) and try again.', 'Das ist keine Textdatei. Sichere das Skript als reinen Text (UTF-8) und versuch es noch einmal.'],
@@ -168,7 +168,7 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ['Nobody is heard there, since the line has no recording yet: ', 'Dort ist niemand zu hören, weil der Text noch nicht aufgenommen ist: '],
   ['A file dialog is still open', 'Ein Dateidialog ist noch offen'],
   ['It may lie behind this window. What was begun waits for it.', 'Er liegt vielleicht hinter diesem Fenster. Was begonnen wurde, wartet auf ihn.'],
-  ['CLOSE THE FILE DIALOG', 'DATEIDIALOG SCHLIESSEN'],
+  ['CLOSE THE FILE DIALOG', 'DIALOG SCHLIESSEN'],
   ['LEAVE IT OPEN', 'OFFEN LASSEN'],
   ['No usable clips or stills found for these shots', 'Von diesen Shots wurde weder Clip noch Bild gefunden.'],
   ['The film’s cut style isn’t on this computer, so its shots kept their lengths.', 'Der Schnittstil des Films ist nicht auf diesem Rechner, deshalb behielten die Shots ihre Längen.'],

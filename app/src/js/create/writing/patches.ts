@@ -9,7 +9,8 @@ import { changeFilm } from './steps.ts';
 
 /**
  * Fields of a shot with what they are to hold; an empty text, nothing and no take the field out of the shot. The camera
- * is one choice of many, and a length that somebody has chosen says more than one that follows a clip. Of the cast only who was added or taken out counts.
+ * is one choice of many, and a length that somebody has chosen says more than one that follows a clip. Of the cast only
+ * who was added or taken out counts.
  */
 export type Patch = Partial<Record<Exclude<keyof Shot, 'characters'>, unknown>> & Partial<Pick<Shot, 'cameraType'>> & {
   chosenSeconds?: number;

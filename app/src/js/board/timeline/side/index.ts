@@ -55,9 +55,4 @@ publish({
   tlOwnSound: () => switchOwnSound(selected().clip?.id ?? ''),
 });
 
-side.addEventListener('change', ({ target }) => {
-  // From here on, what it says is no longer being written.
-  const field = target as HTMLInputElement;
-  field.defaultValue = field.value;
-});
 deskChanged.follow(() => desk.isOpen && draw());
