@@ -84,6 +84,8 @@ for (const [name, [change, expected]] of Object.entries(CASES)) {
 test('closing gaps takes each voice along with its picture', () => {
   const edit = editOf({ clips: 'A 1-3 B 5-6 C 6-8', sounds: 'a 1-2 b 5.5-6 c 6-8' });
   assert.equal(writtenEdit(closeGaps(edit)), 'A 0-2 B 2-3 C 3-5 | a 0-1 b 2.5-3 c 3-5');
+  // Beneath a lifted shot the one before goes on, so that the next isn't hidden.
+  assert.equal(writtenEdit(closeGaps(editOf({ clips: 'A 1-3 C 6-9 / B 3-6' }))), 'A 0-5 C 5-8 / B 2-5');
 });
 
 test('what was removed by hand is remembered, a half is not', () => {

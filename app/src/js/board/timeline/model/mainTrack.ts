@@ -226,9 +226,15 @@ export function flowed(clips: readonly Clip[], open?: ReadonlyMap<string, number
   });
 }
 
+/** Each picture lasts until the next one begins, also beneath a lifted shot: a film with gaps has no place for dissolves. */
+export function withoutGaps(edit: Edit): Edit {
+  const next = new Map(baseOf(edit).map((clip, i, base) => [clip.id, base[i + 1]?.startTime ?? endOf(clip)]));
+  return { ...edit, clips: edit.clips.map((clip) => (clip.track ? clip : withLength(clip, next.get(clip.id)! - clip.startTime))) };
+}
+
 export function closeGaps(edit: Edit, isFixed?: IsFixed): Edit {
-  const base = flowed(baseOf(edit));
-  return relay(edit, base, carried(edit, base, isFixed));
+  const base = flowed(baseOf(edit), openPlaces(edit, isFixed));
+  return withoutGaps(relay(edit, base, carried(edit, base, isFixed)));
 }
 
 /** Gives clips of the main track other lengths; what comes later moves by as much, so that no hole opens. */
