@@ -72,7 +72,7 @@ const changeBetween =
   (film) => {
     const now = snapshot(film);
     const changed = withChange(now, from, to);
-    // Its shape is no way of looking at the film: pictures are bought in it.
+    // The shape is stored with how the film is looked at, and is more than that: pictures are bought in it.
     const aspect = now.workspace.aspect === from.workspace.aspect ? to.workspace.aspect : now.workspace.aspect;
     return revive(snapshot({ ...changed, workspace: { ...changed.workspace, aspect } }, changed), now, film);
   };
