@@ -111,10 +111,9 @@ async function saveCharFromEditor(button: HTMLButtonElement): Promise<void> {
   dialog.close();
   revealPerson(saved.id);
   toast('CHARACTER SAVED');
-  if (saved.promptsWithOldName) {
-    toast(`⚠ The prompts of these shots still have the old name: ${someOf(saved.promptsWithOldName)}. Put the new one there, or their pictures may show two people.`);
-  }
-  if (saved.bibleStillSays) toast(`⚠ The continuity bible still says “${saved.bibleStillSays}”. Shots on which nobody is tagged follow that.`);
+  const { promptsWithOldName: outdated, bibleStillSays: stale } = saved;
+  if (outdated) toast(`⚠ These shots’ texts still have the old name: ${someOf(outdated)}. Put the new one there, or their pictures may show two people.`);
+  if (stale) toast(`⚠ The continuity bible still says “${stale}”. Shots on which nobody is tagged follow that.`);
 }
 
 publish({ editChar, saveCharFromEditor });

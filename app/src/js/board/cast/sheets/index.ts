@@ -95,7 +95,8 @@ async function finish(dialog: Dialog, { id, name, missing }: Unfinished, order: 
   });
   if (!isWanted || isRunning()) return;
   begin();
-  const sheet = await changeCast(() => api.generateCharacterSheet({ ...order, charId: id }), { action: 'Finish character sheet', failed: 'generation failed', mark: 'SHEET FAILED:' });
+  const words = { action: 'Finish character sheet', failed: 'generation failed', mark: 'SHEET FAILED:' };
+  const sheet = await changeCast(() => api.generateCharacterSheet({ ...order, charId: id }), words);
   end();
   if (!sheet) return;
   dialog.close();
