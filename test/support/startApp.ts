@@ -114,8 +114,8 @@ export async function startApp(options: StartOptions = {}) {
     if ('opened' in message) opened.push(message.opened);
     else if ('dismiss' in message) {
       if (unanswered) child.send({ ask: unanswered.ask, answer: DISMISSED[unanswered.call.dialog] } satisfies ToApp);
-    }
-    else if ('ask' in message) {
+      unanswered = undefined;
+    } else if ('ask' in message) {
       dialogs.asked.push(message.call);
       const answer = dialogs.answers.length ? dialogs.answers.shift() : DISMISSED[message.call.dialog];
       if (answer === NO_ANSWER) return void (unanswered = message);

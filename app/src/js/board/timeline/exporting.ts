@@ -76,7 +76,7 @@ async function report(answer: TimelineExportAnswer, told: string, lacks: readonl
   if (!exceptions.length) return toast(`✓ FILM EXPORTED\n${answer.outPath}${subtitles}${told}`, DONE_MS);
   await tell({
     title: 'The film is finished, but something is missing',
-    message: html`${answer.outPath}${subtitles}${told}<ul class="cut-notices">${exceptions.map((notice) => html`<li>${notice}</li>`)}</ul>`,
+    message: html`${answer.outPath}${subtitles}${told}\n\n<ul class="cut-notices">${exceptions.map((notice) => html`<li>${notice}</li>`)}</ul>`,
   });
 }
 
