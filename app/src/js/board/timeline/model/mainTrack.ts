@@ -23,14 +23,13 @@ function mover(before: readonly Clip[], after: readonly Clip[]): (time: number) 
     const here = now.get(clip.id);
     if (here && covers(clip, time)) return time + here.startTime - clip.startTime;
     const previous = before.slice(0, index + 1).findLast(isHere);
-    const end = previous ? endOf(now.get(previous.id)!) : 0;
-    const after = before[index + 1];
-    const behind = after && now.get(after.id);
-    // What begins in a gap belongs to the picture after it.
-    if (behind && time > endOf(clip) - NEAR) return Math.max(end, time + behind.startTime - after.startTime);
-    const moved = time + end - (previous ? endOf(previous) : 0);
     const next = before.slice(index + 1).find(isHere);
-    return here || !next ? moved : Math.min(moved, now.get(next.id)!.startTime);
+    const end = previous ? endOf(now.get(previous.id)!) : 0;
+    const start = next ? now.get(next.id)!.startTime : Infinity;
+    // What begins in a gap belongs to the picture after it.
+    if (next && next === before[index + 1] && time > endOf(clip) - NEAR) return Math.max(end, time + start - next.startTime);
+    const moved = time + end - (previous ? endOf(previous) : 0);
+    return here ? moved : Math.min(moved, start);
   };
 }
 
