@@ -148,7 +148,7 @@ test('the animatic becomes a film of the chosen layers, and is cancelled without
   await open();
   dialogs.answers.push(film);
   await page.click('#av-go');
-  await page.waitForSelector('progress:not([value])');
+  await page.waitForSelector('.modal progress:not([value])');
   // Closed, it goes on, and is found again.
   await page.keyboard.press('Escape');
   await press('openAnimaticExport');

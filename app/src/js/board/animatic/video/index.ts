@@ -111,7 +111,8 @@ const renderAnimatic = oneAtATime(async (): Promise<void> => {
   const answer = await paidWork(ANIMATIC, () => answering(() => sendAnimatic(shots, request, { signal: ending.signal, onProgress })));
   if (answer.ok) {
     onProgress({ label: '✓ Done', pct: 100 });
-    await new Promise((resolve) => setTimeout(resolve, DONE_MS));
+    // Whoever begins the next one when this is told must not be taken for impatient.
+    await Promise.all([tellMissing(shots), new Promise((resolve) => setTimeout(resolve, DONE_MS))]);
   }
   running = undefined;
   // What it was cancelled in the middle of may have failed.
@@ -125,7 +126,6 @@ const renderAnimatic = oneAtATime(async (): Promise<void> => {
   const { path, audioSkipped } = answer;
   if (audioSkipped) toast(`⚠ ${count(audioSkipped, 'audio file')} ${audioSkipped === 1 ? 'was' : 'were'} missing and skipped`, READING_MS);
   toast(`✓ ANIMATIC SAVED — ${path}`, READING_MS);
-  await tellMissing(shots);
 });
 
 async function cancelAnimatic(): Promise<void> {
