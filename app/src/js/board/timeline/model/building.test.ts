@@ -122,7 +122,8 @@ test('every line lies under its shot, with its latest recording', () => {
 
   const silenced = remove(voiced, new Set(['voice-A']));
   assert.equal(layVoices(silenced, shots, lengthOf), silenced);
-  assert.equal(rebuildVoices(silenced, shots, lengthOf).audioTracks.length, 3);
+  const chosen = changeSounds(silenced, new Set(['voice-B']), (sound) => ({ ...sound, voiceId: 'chosen' }));
+  assert.deepEqual(rebuildVoices(chosen, shots, lengthOf).audioTracks.map(({ shotId, voiceId }) => [shotId, voiceId]).sort(), [['A', ''], ['B', 'chosen'], ['C', '']]);
 
   const names = Array.from({ length: 2500 }, (_, index) => `S${index}`);
   const long = { ...edit, clips: names.map((id, startTime) => clip({ id, startTime, duration: 1 })) };
