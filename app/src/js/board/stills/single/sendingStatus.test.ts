@@ -33,6 +33,7 @@ test('it is said before anything is paid which references a model gets, and who 
     [{ ...all, desc: 'An empty street' }, 10, {}, /✓ 2 of 10 sent — The action doesn't show Ann, Ben, Cem, Dora\.$/],
     [{ desc: 'Ann waits', locationId: 'pier' }, 5, {}, /^warning: ✓ All 1 sent.* Ann is named here, but not tagged: no photo goes along\.$/],
     [{ desc: 'Ann waits', locationId: 'pier' }, undefined, {}, /^danger: .*your 1 reference image\(s\) will be DISCARDED\.$/],
+    [{ desc: 'Ann waits', references: ['refs/a.jpg'] }, 5, { followsSketch: true }, /^warning: .*layout \(reference #1\)\. Ann is named here/],
     [{}, 5, {}, /^warning: .*text-only generation/],
     [{ beatId: 'moment' }, 5, {}, /^success: ✓ All 1 sent/],
     [{ beatId: 'moment', locationId: 'pier' }, undefined, {}, /^danger: .*your 2 reference image\(s\) will be DISCARDED/],

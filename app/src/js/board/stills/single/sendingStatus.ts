@@ -1,3 +1,4 @@
+import { count } from '../../../../../core/count.ts';
 import { html, type Markup } from '../../../../../core/escape.ts';
 import type { Sending } from '../../../../../film/prompts/sending.ts';
 
@@ -57,9 +58,9 @@ function refsStatus(sending: Sending, { noRefs, followsSketch, ignoresRefs, twin
     return { tone: 'danger', words };
   }
   const isMissing = sending.noRoom.length > 0 || sending.lost.length > 0;
-  const count = sent.length === attached ? html`✓ All ${attached} sent — the model can use them.` : html`✓ ${sent.length} of ${attached} sent — ${whatOfTheRest(sending)}`;
-  if (!followsSketch) return { tone: isMissing ? 'warning' : 'success', words: count };
-  const people = covered.length ? ` (${covered.length} character${covered.length > 1 ? 's' : ''})` : '';
-  const lock = html`Composition lock: the sketch drives the layout (reference #1), all character photos are still sent${people}.`;
-  return isMissing ? { tone: 'warning', words: html`${lock} ${count}` } : { tone: 'success', words: lock };
+  const counted = sent.length === attached ? html`✓ All ${attached} sent — the model can use them.` : html`✓ ${sent.length} of ${attached} sent — ${whatOfTheRest(sending)}`;
+  if (!followsSketch) return { tone: isMissing ? 'warning' : 'success', words: counted };
+  const people = covered.length ? `, all character photos are still sent (${count(covered.length, 'character')})` : '';
+  const lock = html`Composition lock: the sketch drives the layout (reference #1)${people}.`;
+  return isMissing ? { tone: 'warning', words: html`${lock} ${counted}` } : { tone: 'success', words: lock };
 }
