@@ -10,7 +10,7 @@ import { openPick, pickHTML, pickLabel } from '../sheets/pickList.ts';
 import { S } from '../state.ts';
 import { toast } from '../work.ts';
 import { imRatioOf, imRatios, imSizeEntry, imSizesFor } from './sizes.ts';
-import { orderOf, orderTold, usualMaking, type Making } from './stillOrder.ts';
+import { orderOf, orderTold, usualMaking, type Making, type Ordered } from './stillOrder.ts';
 
 /** The model that makes stills, and their aspect and size: never one that the model would refuse. */
 
@@ -20,10 +20,9 @@ const imModelDef = (key: string): ImageModelEntry | undefined => S.models.find((
 
 const imModelLabel = ({ label, key, requiresReference }: ImageModelEntry): string => `${label || key}${requiresReference ? ' · REF' : ''}`;
 
-function labelsOf(choice: StillChoice) {
-  const { modelKey, makers, size } = choice;
+function labelsOf({ modelKey, makers, size }: StillChoice, { orders }: Ordered) {
   // The models of a film share a batch until the user names one for all.
-  const shared = makers.mayLeaveFamily ? orderOf(choice).orders.map(({ model }) => model.key) : [];
+  const shared = makers.mayLeaveFamily ? orders.map(({ model }) => model.key) : [];
   const model = imModelDef(modelKey);
   const entry = model && imSizeEntry(model, size);
   return {
@@ -45,7 +44,7 @@ export async function usualStill(ids: readonly string[], isBatch = false): Promi
 }
 
 export function stillFields(choice: StillChoice): Markup {
-  const { model, ratio, size } = labelsOf(choice);
+  const { model, ratio, size } = labelsOf(choice, orderOf(choice));
   return html`
     <p class="label">MODELL</p>${pickHTML('sh-model', model, 'pickImModel')}
     <div class="pair">
@@ -58,11 +57,12 @@ const chosen = (): StillChoice => openedSheet<StillChoice>()!.data;
 
 function showChoice(): void {
   if (!document.getElementById('sh-told')) return;
-  const { model, ratio, size } = labelsOf(chosen());
+  const ordered = orderOf(chosen());
+  const { model, ratio, size } = labelsOf(chosen(), ordered);
   pickLabel('sh-model', model);
   pickLabel('sh-ratio', ratio);
   pickLabel('sh-size', size);
-  showIn(byId('sh-told'), orderTold(chosen()));
+  showIn(byId('sh-told'), orderTold(ordered));
 }
 // Others may give a shot more to go by while the sheet is open.
 alsoRender(showChoice);

@@ -33,6 +33,8 @@ export async function usualMaking(ids: readonly string[], isBatch: boolean): Pro
 export const orderOf = (making: Making & { size: string }) =>
   batchOrder(S.project!, shotsOf(making), making.makers, { models: S.models, missing: making.missing, size: making.size || undefined });
 
+export type Ordered = ReturnType<typeof orderOf>;
+
 const codes = (orders: readonly Order[], most?: number): string => someOf(orders.map(({ shot }) => codeOf(shot.id)), most);
 
 const SHOWN = Object.freeze({ people: 'mit Fotos der Figuren', others: 'mit Vorlagen, aber ohne Figuren', nothing: 'nur nach dem Text' });
@@ -54,8 +56,7 @@ function warnings(orders: readonly Order[], lost: number): Markup[] {
 }
 
 /** Which model makes how many of these, and what it does and doesn't get to see. */
-export function orderTold(making: Making & { size: string }): Markup {
-  const { orders, lost } = orderOf(making);
+export function orderTold({ orders, lost }: Ordered): Markup {
   const isBatch = orders.length > 1;
   const tagged = orders.filter(({ shot }) => shot.characters.length).length;
   return html`
@@ -66,4 +67,4 @@ export function orderTold(making: Making & { size: string }): Markup {
 }
 
 /** Where a sheet tells that; `showChoice` keeps it true. */
-export const orderList = (making: Making & { size: string }): Markup => html`<ul class="note" id="sh-told">${orderTold(making)}</ul>`;
+export const orderList = (making: Making & { size: string }): Markup => html`<ul class="note" id="sh-told">${orderTold(orderOf(making))}</ul>`;
