@@ -28,11 +28,11 @@ function wordsOn(results: BatchResults, ordered: number): string {
   const reasons = failuresByReason(failed.filter(({ file }) => !file), ({ error }) => friendlyGenError(error));
   return [
     (failed.length ? '⚠ ' : '') + T(countsOf(results)),
+    ...reasons.map(({ error, shots }) => `${named(shots)}: ${error}`),
     clips > 0 && clips + T(' Clip(s) gehörten zu alten Bildern und liegen jetzt bei den Versionen.'),
     unmatched.length > 0 && T('Farbabgleich weg, weil am alten Bild gemessen: ') + named(unmatched),
     leftOut > 0 && leftOut + T(' ausgelassen: gelöscht oder inzwischen mit neuem Bild.'),
     notBegun > 0 && notBegun + (endedBy ? `${T(' nicht begonnen:')} ${friendlyGenError(endedBy)}` : T(' nicht begonnen.')),
-    ...reasons.map(({ error, shots }) => `${named(shots)}: ${error}`),
   ].filter(Boolean).join('\n');
 }
 
