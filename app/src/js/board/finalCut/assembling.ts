@@ -21,15 +21,17 @@ import { doneNotice } from './words.ts';
 
 const DONE_MS = 7000;
 
-async function report(answer: FinalCutAnswer, items: readonly MediaItem[], wantsSubtitles: boolean, lacks: readonly string[]): Promise<void> {
+type Wanted = { subtitles: boolean; voices: boolean };
+
+async function report(answer: FinalCutAnswer, items: readonly MediaItem[], wanted: Wanted, lacks: readonly string[]): Promise<void> {
   if (!answer.ok) return toast(answer.cancelled ? STOPPED : `EDITING ERROR: ${answer.error || 'unknown'}`);
   if (answer.stats.transitionDowngraded) toast('ℹ Too many shots for transitions — used hard cuts.', 6000);
-  if (wantsSubtitles && !answer.subtitles) {
+  if (wanted.subtitles && !answer.subtitles) {
     const isSpoken = items.some(({ vo }) => vo?.trim());
     const why = isSpoken ? 'they could not be put into the film.' : 'these shots have no VO text. Click "✨ Auto-write VO", then render again.';
     toast(`⚠ Subtitles skipped — ${why}`, 9000);
   }
-  toast(doneNotice(answer), DONE_MS);
+  toast(doneNotice(answer, wanted.voices ? 0 : items.filter(({ voAudio }) => voAudio).length), DONE_MS);
   const notices = [...lacks, ...answer.notices];
   if (!notices.length) return;
   const message = html`<ul class="cut-notices">${notices.map((notice) => html`<li>${notice}</li>`)}</ul>`;
@@ -56,17 +58,18 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
   const voices = speech ? await makeMissingVoices(speech, items) : SILENT;
   if (voices === 'stopped') return;
   showProgress(items);
+  const isSpoken = speech !== null && voices.isSpoken;
   const answer = await answering(() =>
     api.assembleFinalCut({
       ...wish,
       // Once more, with the recordings that were just made.
       items: pickedItems(layers),
-      voiceOver: speech && voices.isSpoken ? { enabled: true, ...speech } : null,
+      voiceOver: isSpoken ? { enabled: true, ...speech } : null,
       colorGrade: openProject().grade ?? null,
     }),
   );
   hideProgress();
-  await report(answer, items, wish.subtitles !== null, voices.lacks);
+  await report(answer, items, { subtitles: wish.subtitles !== null, voices: isSpoken }, voices.lacks);
 });
 
 publish({ startFinalCut });

@@ -38,9 +38,10 @@ test('a render tells what it does, and how long it still takes', () => {
 });
 
 test('the last notice sums up the film', () => {
-  const film = (stats: object, subtitles: object | null = null) =>
-    doneNotice({ stats: { clips: 5, stills: 2, skipped: 0, voices: 0, cut: 'uniform', transition: 'cut', ...stats }, subtitles } as Extract<FinalCutAnswer, { ok: true }>);
+  const film = (stats: object, subtitles: object | null = null, unheard?: number) =>
+    doneNotice({ stats: { clips: 5, stills: 2, skipped: 0, voices: 0, cut: 'uniform', transition: 'cut', ...stats }, subtitles } as Extract<FinalCutAnswer, { ok: true }>, unheard);
   assert.equal(film({}), '✓ EDITING DONE — 5 clips + 2 stills');
+  assert.equal(film({}, null, 4), '✓ EDITING DONE — 5 clips + 2 stills · without its 4 recorded line(s), since AI Voices was off');
   assert.equal(
     film({ skipped: 1, voices: 4 }, { burned: null, tracks: 2, languages: ['en', 'fr'] }),
     '✓ EDITING DONE — 5 clips + 2 stills (1 skipped) · 🎙 4 voice(s) · subtitles — 2 track(s): en, fr',

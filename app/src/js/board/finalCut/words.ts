@@ -58,7 +58,8 @@ export function timeLeft(ms: number, done: number, toDo: number): string {
   return minutes < 60 ? `about ${minutes} min left` : `about ${Math.floor(minutes / 60)} h ${minutes % 60} min left`;
 }
 
-export function doneNotice({ stats, subtitles }: Extract<FinalCutAnswer, { ok: true }>): string {
+/** `unheard` counts the recordings that this film was made without, since nobody asked for voices. */
+export function doneNotice({ stats, subtitles }: Extract<FinalCutAnswer, { ok: true }>, unheard = 0): string {
   const { clips, stills, skipped, voices, cut, transition } = stats;
   const style = typeof cut === 'string' ? (builtIn(cut)?.label ?? cut) : cut.label;
   const shown = subtitles && [
@@ -69,6 +70,7 @@ export function doneNotice({ stats, subtitles }: Extract<FinalCutAnswer, { ok: t
     `✓ EDITING DONE — ${clips} clips + ${stills} stills${skipped ? ` (${skipped} skipped)` : ''}`,
     ...(cut === DEFAULT_KEY ? [] : [style, TRANSITIONS[transition]]),
     ...(voices ? [`🎙 ${voices} voice(s)`] : []),
+    ...(unheard ? [`without its ${unheard} recorded line(s), since AI Voices was off`] : []),
     ...(shown?.length ? [`subtitles — ${shown.join(' · ')}`] : []),
   ].join(' · ');
 }
