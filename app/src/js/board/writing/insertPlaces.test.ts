@@ -18,7 +18,7 @@ test('inserts go where the model says, the others are spread, and placed ones st
     const { acts } = film(text);
     const shots = acts.flatMap(({ layers }) => layers.flatMap((layer) => layer.shots));
     for (const shot of shots) shot.code = `c${shot.id}`;
-    placeInserts(acts, insertsToPlace(acts).keys, map);
+    placeInserts(acts, insertsToPlace(acts), map);
     const told = shots.flatMap(({ id, insertAfter }) => (/\d/.test(id) ? [] : id + (insertAfter ? `>${insertAfter}` : '')));
     assert.equal(told.join(' '), places, text);
   }
@@ -26,11 +26,19 @@ test('inserts go where the model says, the others are spread, and placed ones st
 
 test('an insert placed or deleted while the model thinks is left alone', () => {
   const { acts } = film('A 1 2 | B x y z');
-  const { keys, wishes } = insertsToPlace(acts);
-  assert.deepEqual(wishes[0]!.inserts.map(({ key }) => key), ['0-0', '0-1', '0-2']);
+  const asked = insertsToPlace(acts);
+  assert.deepEqual(asked.wishes[0]!.inserts.map(({ key }) => key), ['0-0', '0-1', '0-2']);
   const [x, , z] = acts[0]!.layers[1]!.shots;
   x!.insertAfter = '2';
   acts[0]!.layers[1]!.shots = [x!, z!];
-  assert.equal(placeInserts(acts, keys, {}), 1);
+  assert.equal(placeInserts(acts, asked, {}), 1);
   assert.deepEqual([x!.insertAfter, z!.insertAfter], ['2', '1']);
+});
+
+test('a model can name one of several shots that share a code', () => {
+  const { acts } = film('A 1 2 3 | B x');
+  for (const shot of acts[0]!.layers[0]!.shots) shot.code = 'NEW SHOT';
+  const asked = insertsToPlace(acts);
+  assert.equal(placeInserts(acts, asked, { '0-0': asked.wishes[0]!.mainShots[1]!.code }), 1);
+  assert.equal(acts[0]!.layers[1]!.shots[0]!.insertAfter, '2');
 });

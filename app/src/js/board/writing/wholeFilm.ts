@@ -29,10 +29,10 @@ const HEADINGS = {
 const notice = progressToast();
 
 const autoPlaceInserts = oneAtATime(async (): Promise<void> => {
-  const { wishes, keys } = insertsToPlace(openProject().acts);
-  if (!wishes.length) return toast('No un-placed inserts — every insert/cutaway already has a position (or there are none).', READING_MS);
+  const asked = insertsToPlace(openProject().acts);
+  if (!asked.wishes.length) return toast('No un-placed inserts — every insert/cutaway already has a position (or there are none).', READING_MS);
   const isWanted = await ask({
-    title: `Auto-place ${keys.size} insert/cutaway clip(s) across ${wishes.length} act(s)?`,
+    title: `Auto-place ${asked.keys.size} insert/cutaway clip(s) across ${asked.wishes.length} act(s)?`,
     message:
       "Claude picks the best main shot for each; anything it can't match is spread evenly. Inserts you already placed by hand stay " +
       'untouched.',
@@ -40,10 +40,10 @@ const autoPlaceInserts = oneAtATime(async (): Promise<void> => {
   });
   if (!isWanted) return;
   notice.tell('Auto-placing inserts…');
-  const answer = await paidWork(INSERTS, () => answering(() => api.placeInserts(wishes)));
+  const answer = await paidWork(INSERTS, () => answering(() => api.placeInserts(asked.wishes)));
   notice.end();
   const map = answer.ok ? answer.map : {};
-  const placed = edit('Auto-place inserts', () => placeInserts(openProject().acts, keys, map));
+  const placed = edit('Auto-place inserts', () => placeInserts(openProject().acts, asked, map));
   toast(`✓ Placed ${placed} insert(s)${Object.keys(map).length ? '' : ' (even spread — no AI key/result)'}`, READING_MS);
 });
 
