@@ -42,6 +42,10 @@ async function takeIn({ machine, folder }: Place, from: string, item: FolderImpo
   return shotFromItem(item, `${IMPORTS}/${name}`);
 }
 
+/** Whoever simply asks again gets those that are there a second time, and never the others. */
+export const picturesLeftOut = (count: number): string =>
+  `${count} more picture(s) of this folder were NOT taken in. The same call would bring the first ones again: have the others put into a folder of their own, and import that.`;
+
 /**
  * Makes a shot of each picture in a folder, in the order people count. The pictures are copied into the film, which must
  * not break when their folder moves.

@@ -2,7 +2,7 @@ import { answering } from '../../core/answers.ts';
 import { wordsIn, isYes } from '../../edits/reading.ts';
 import type { Edit } from '../../edits/types.ts';
 import { noFilm } from '../../edits/views/index.ts';
-import { picturesAsShots } from '../../generation/picturesAsShots.ts';
+import { picturesAsShots, picturesLeftOut } from '../../generation/picturesAsShots.ts';
 import { attachStoryToShots, type AttachedStories } from '../../intake/storyboardPdf/attach.ts';
 import { readShotList } from '../../intake/storyboardPdf/index.ts';
 import type { ShotListRow } from '../../intake/storyboardPdf/shotList.ts';
@@ -88,7 +88,7 @@ const importImages: FreeTool = async (input, turn, studio) => {
     note:
       `${imported} Bilder als Shots angelegt, in der Reihenfolge der Dateinamen (2 vor 10). Sie sind gleichzeitig die Kompositions-Referenz ` +
       'jedes Shots.',
-    ...(truncated && { truncated }),
+    ...(truncated && { truncated, truncatedNote: picturesLeftOut(truncated) }),
     ...(skipped.length && { skippedFiles: skipped.slice(0, LISTED) }),
     ...(failures.length && { failures: failures.slice(0, LISTED) }),
   };

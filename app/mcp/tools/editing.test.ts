@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { existsSync } from 'node:fs';
 import { mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -6,6 +7,7 @@ import { test, type TestContext } from 'node:test';
 import { setImmediate as soon } from 'node:timers/promises';
 import sharp from 'sharp';
 import type { Dict } from '../../core/values.ts';
+import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import { picture } from '../../../test/support/media.ts';
 import { testStudio } from '../../../test/support/studio.ts';
@@ -131,13 +133,17 @@ test('a folder of pictures becomes shots, people come from another film, and the
 
   const { created } = (await call('create_project', { name: 'Old' })) as { created: { folder: string } };
   const hangUp = new AbortController();
-  const calledOff = call('import_images_as_shots', { path: pictures }, hangUp.signal);
-  await soon();
+  const givenUp = call('import_images_as_shots', { path: pictures }, hangUp.signal);
+  while (!existsSync(join(created.folder, 'imports'))) await soon();
   hangUp.abort();
-  assert.match(String((await calledOff).error), /^Called off/);
+  // Folders of scans take longer than clients wait, and whoever asks again must neither begin anew nor have them twice.
+  assert.match(String((await givenUp).error), /its work goes on/);
   const taken = await call('import_images_as_shots', { path: pictures });
   assert.deepEqual([taken.codes, taken.skipped, (taken.failures as object[]).length], [['2', '10', '03B'], ['notes.txt'], 1]);
-  assert.match((await loadProject(created.folder)).acts.flatMap(({ layers }) => layers.flatMap(({ shots }) => shots))[0]!.src, /^imports\/2.*\.jpg$/, 'the window shows no scans');
+  const shots = boardShots(await loadProject(created.folder));
+  assert.equal(shots.length, 3);
+  assert.match(shots[0]!.src, /^imports\/2.*\.jpg$/, 'the window shows no scans');
+  assert.match(String((await call('import_images_as_shots', { path: pictures, limit: 1 })).leftOutNote), /^3 more .* the first ones again/);
   await call('set_character', { name: 'Anna' });
   assert.equal((await call('add_character_reference', { character: 'Anna', shot: '10' })).references, 1);
 

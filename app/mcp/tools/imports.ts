@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { importCharactersFrom, importLocationsFrom } from '../../generation/cast/takeOver.ts';
-import { picturesAsShots } from '../../generation/picturesAsShots.ts';
+import { picturesAsShots, picturesLeftOut } from '../../generation/picturesAsShots.ts';
 import { attachShotList } from '../../intake/shotListOfFilm.ts';
 import { holdsFilm } from '../../project/projectFile/index.ts';
 import { tool, type FilmCall } from '../tool.ts';
@@ -26,10 +26,14 @@ const takingOver =
 
 export const importTools = [
   tool('zemro_import_images_as_shots', {
-    description: 'Take in every image in a folder (natural-sorted): one shot per image, copied into the project’s imports/. FREE.',
+    // Many large scans take minutes, and later calls are for the shots that come of them.
+    outlasts: { isAwaited: true },
+    description:
+      'Take in every image in a folder (natural-sorted): one shot per image, copied into the project’s imports/. If you give up waiting, it goes on: the ' +
+      'same call again gets its answer. FREE.',
     schema: {
       path: z.string().describe('Absolute path to the folder of images.'),
-      limit: z.number().optional().describe('Max images to import.'),
+      limit: z.number().optional().describe('Max images to import, the first ones of the folder. Never more than 200 a call.'),
     },
     async run({ path, limit }, { film, machine, stopped: signal }) {
       if (!path.trim()) return { error: 'Pass `path` — an absolute folder of images.' };
@@ -41,7 +45,7 @@ export const importTools = [
         codes: added.map(({ code }) => code),
         shots: added.map(({ code, id }) => ({ code, id })),
         skipped,
-        ...(truncated && { leftOut: truncated }),
+        ...(truncated && { leftOut: truncated, leftOutNote: picturesLeftOut(truncated) }),
         ...(failures.length && { failures }),
       };
     },
