@@ -4,11 +4,14 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { test } from 'node:test';
 import { filmOf } from '../../test/support/edits.ts';
+import { testStudio } from '../../test/support/studio.ts';
 import { sendOrder } from '../net/orders.ts';
 import { UNSTOPPED, type Web } from '../net/web.ts';
+import { CLOSED } from '../platform/secrets.ts';
 import { boardShots } from '../project/boardOrder.ts';
+import { saveProviderKey } from '../settings/keyVault.ts';
 import { resolveScope, needsImage } from './scope.ts';
-import { capFrom, createPurse, dryRunPlan, unitCostFor } from './spending.ts';
+import { apiKeyFor, capFrom, createPurse, dryRunPlan, unitCostFor } from './spending.ts';
 
 test('the cap is what the user wrote, or five dollars', () => {
   const cases: [string | undefined, number][] = [
@@ -57,6 +60,15 @@ test('a plan names what services really charge, and what the user reads', () => 
   const plan = dryRunPlan(createPurse(1), film, 'image', boardShots(film), { unit: 0.032 }, { model: 'm' });
   assert.deepEqual([plan.shots, plan.codes.length, plan.codes[0], plan.estCost, plan.withinCap], [55, 40, 's0', 1.76, false]);
   assert.match(plan.note, /~1.76 on 55 shot/);
+});
+
+test('keys behind a closed key store are not said to be missing', async (t) => {
+  const studio = await testStudio(t);
+  assert.throws(() => apiKeyFor(studio, 'image', 'seedream-v5-lite'), /^Error: No Atlas Cloud key configured/);
+  saveProviderKey(studio, 'atlas', 'a-key');
+  assert.equal(apiKeyFor(studio, 'image', 'seedream-v5-lite'), 'a-key');
+  const closed = { ...studio, platform: { ...studio.platform, secrets: CLOSED } };
+  assert.throws(() => apiKeyFor(closed, 'image', 'seedream-v5-lite'), /key store is closed/);
 });
 
 test('a scope is what is missing, everything, or ids', () => {

@@ -109,11 +109,18 @@ export function unitCostFor<Kind extends PaidKind>(kind: Kind, modelKey: string,
   return { def: def as ModelOf[Kind], cost: imagePrice(def) };
 }
 
+/** Keys that the user has given are as good as none where the key store stays closed, and must not be asked for again. */
+export const noKey = ({ platform }: Machine, whose: string): string =>
+  platform.secrets.available
+    ? `No ${whose} key configured in the ZEMRO app (Settings → API Keys).`
+    : `The ${whose} key can’t be read, since this computer’s key store is closed or can’t be reached. Ask the user to unlock it and try again, or to let you ` +
+      'work through the running ZEMRO app (Settings → AI Agents).';
+
 export function apiKeyFor(machine: Machine, kind: PaidKind, modelKey: string): string {
   const provider = kind === 'video' ? videoProviderForModelKey(modelKey) : providerForModelKey(modelKey);
   if (!provider) throw new Error(`Unknown provider for ${kind} model: ${modelKey}`);
   const key = loadProviderKey(machine, provider.id);
-  if (!key) throw new Error(`No ${provider.label || provider.id} key configured in the ZEMRO app (Settings → API Keys).`);
+  if (!key) throw new Error(noKey(machine, provider.label || provider.id));
   return key;
 }
 
@@ -121,7 +128,7 @@ export function apiKeyFor(machine: Machine, kind: PaidKind, modelKey: string): s
 export const noImageModel = (machine: Machine, name: string): { error: string } => ({
   error: payableImageModels(machine).length
     ? `No image model matches "${name}". Call zemro_list_models, then pass an exact key.`
-    : 'No image-provider key is configured in the ZEMRO app (Settings → API Keys).',
+    : noKey(machine, 'image-provider'),
 });
 
 const LISTED = 40;

@@ -42,8 +42,9 @@ export const projectTools = [
 
   tool('zemro_open_project', {
     description:
-      'Open a project by its absolute folder path or by its name; all later tools work on it. Takes the project’s lock, and is refused while ' +
-      'another program has it. The film on the screen of the ZEMRO app that serves you can be opened too: you then work on it together. Free.',
+      'Open a project by its absolute folder path or by its name; all later tools work on it, those of all connected agents. Takes the project’s lock, ' +
+      'and is refused while another program has it. The film on the screen of the ZEMRO app that serves you can be opened too: you then work on it ' +
+      'together. Free.',
     schema: { project: z.string().describe('Absolute project folder path, or the project name') },
     async run({ project }, { machine, open }) {
       const [folder, ...others] = await foldersCalled(machine, project);

@@ -18,6 +18,7 @@ import { getAllPresets } from '../../settings/presetStore.ts';
 import { readSetting } from '../../settings/settings.ts';
 import { confirmSchema } from '../paidRun.ts';
 import { projectStatusIfReadable } from '../projectStatus.ts';
+import { noKey } from '../spending.ts';
 import { tool } from '../tool.ts';
 
 /** What a language model reads for money. Its tokens go to the user's own account there, and the cap knows nothing of them. */
@@ -41,7 +42,7 @@ export const scriptTools = [
       if (!pdfPath) return { error: 'Pass `path` — the storyboard PDF.' };
       if (!(await isFile(pdfPath))) return { error: NO_FILE + pdfPath };
       const apiKey = loadApiKey(machine);
-      if (!apiKey) return { error: 'No Anthropic (Claude) key is configured — the page reader uses Claude vision.' };
+      if (!apiKey) return { error: `${noKey(machine, 'Anthropic (Claude)')} The page reader uses Claude vision.` };
       const order = { pdfPath, apiKey, model: 'claude-sonnet-4-6', name, mayAsk: () => !isStopping() };
       if (!isConfirmed) {
         const pages = await countPages(await readFile(pdfPath)).catch(() => 0);
@@ -127,7 +128,7 @@ export const scriptTools = [
             'account and is NOT covered by the $ session spend cap — only image/video/voice generation is. On a very large script this can be many chunk calls.',
         };
       }
-      if (!apiKey) return { error: `No ${isForOpenai(model) ? 'OpenAI' : 'Anthropic/Claude'} key configured in the ZEMRO app.` };
+      if (!apiKey) return { error: noKey(machine, isForOpenai(model) ? 'OpenAI' : 'Anthropic/Claude') };
       const made = await scriptIntoFilm(machine.web, call.film, plan, { isReplacing: mode === 'replace' }, { stopped, inHand: signal });
       if (!made.ok) return made;
       const { addedActs, isReplaced, leftOut } = made;

@@ -15,10 +15,9 @@ import { changeFilm } from '../editTool.ts';
 import { confirmSchema, stopperOf } from '../paidRun.ts';
 import { projectStatusIfReadable } from '../projectStatus.ts';
 import { needsVoice, resolveScope, scopeSchema } from '../scope.ts';
-import { beyondCap } from '../spending.ts';
+import { beyondCap, noKey } from '../spending.ts';
 import { tool } from '../tool.ts';
 
-const NO_KEY = 'No ElevenLabs key configured in the ZEMRO app (Settings → API Keys).';
 const NOT_FETCHED = 'Could not fetch voices from ElevenLabs (check the key/network).';
 const UP_TO_DATE = 'Nothing to do — every voice-over is already up to date.';
 
@@ -34,7 +33,7 @@ export const voiceTools = [
     schema: {},
     async run(_args, { machine }) {
       const apiKey = keyOf(machine);
-      if (!apiKey) return { error: NO_KEY };
+      if (!apiKey) return { error: noKey(machine, 'ElevenLabs') };
       const voices = await listVoices(machine.services, apiKey).catch(() => undefined);
       if (!voices) return { error: NOT_FETCHED };
       return { count: voices.length, voices: voices.map(({ voice_id: id, name, labels }) => ({ id, name, labels })) };
@@ -101,7 +100,7 @@ export const voiceTools = [
       if (!shots.length) return { generated: 0, note: UP_TO_DATE };
       const cost = await speechPrice(film.folder, shots, model);
       if (!purse.covers(cost)) return beyondCap(purse, `~${credits} ElevenLabs credits (≈$${hundredths(cost)})`);
-      if (!keyOf(machine)) return { error: NO_KEY };
+      if (!keyOf(machine)) return { error: noKey(machine, 'ElevenLabs') };
 
       const onlyMissing = !Array.isArray(scope) && scope !== 'all';
       const wish = { shotIds: shots.map(({ id }) => id), onlyMissing, model, voiceId, narratorVoiceId };
