@@ -16,7 +16,7 @@ import { linesRecorded } from '../voices.ts';
 import { desk, editNow, shotsNow, takeOver } from './desk.ts';
 import { laneName } from './lanes.ts';
 import { measure } from './lengths.ts';
-import { filmLength, type Edit } from './model/clips.ts';
+import { blackFrom, filmLength, FRAME, type Edit } from './model/clips.ts';
 import { hasLostDissolves } from './model/programme.ts';
 import { timecode } from './model/time.ts';
 import { isWanted, requestNow } from './options.ts';
@@ -61,8 +61,14 @@ function missing({ stats, notices }: Extract<TimelineExportAnswer, { ok: true }>
 /** A range that was set and forgotten leaves most of a film out. */
 function rangeTold(edit: Edit): string {
   const [whole, { in: start, out: end }] = [filmLength(edit), edit.io ?? {}];
-  if (!start && (end ?? whole) >= whole) return '';
+  if (!start && (end ?? whole) > whole - FRAME) return '';
   return `\nOnly ${timecode(start ?? 0)} to ${timecode(Math.min(end ?? whole, whole))} of ${timecode(whole)}: In and Out are set.`;
+}
+
+/** Whoever loads a song under a short film gets all of the song. */
+function blackTold(edit: Edit): string {
+  const from = blackFrom(edit);
+  return from === null ? '' : `\nBlack from ${timecode(from)} on: a sound is longer than the pictures. Trim it, or set Out.`;
 }
 
 async function report(answer: TimelineExportAnswer, told: string, lacks: readonly string[]): Promise<void> {
@@ -95,7 +101,7 @@ const render = oneAtATime(async (): Promise<void> => {
   const saved = await saveAll();
   if (!saved.ok) return toast(`EXPORT ERROR: ${saved.error}`);
   const request = requestNow();
-  const told = rangeTold(editNow()) + (hasLostDissolves(request) ? HARD_CUTS : '');
+  const told = rangeTold(editNow()) + blackTold(editNow()) + (hasLostDissolves(request) ? HARD_CUTS : '');
   await report(await answering(() => api.assembleFromTimeline(request)), told, lacks);
 });
 

@@ -32,6 +32,12 @@ export const overlaysOf = ({ clips }: Edit): Clip[] => clips.filter(({ track }) 
 /** How long the film is: its longest track. A line that nobody has spoken yet is no part of it. */
 export const filmLength = ({ clips, audioTracks }: Edit): number => Math.max(lastEnd(clips), lastEnd(audioTracks.filter(({ src }) => src)));
 
+/** Where the pictures of a film end, when a longer sound keeps it black for a second or more behind them. */
+export function blackFrom(edit: Edit): number | null {
+  const pictures = lastEnd(edit.clips);
+  return Math.min(edit.io?.out ?? Infinity, filmLength(edit)) - pictures >= 1 ? pictures : null;
+}
+
 /** The value of an envelope at a time of its clip; without points it is full. */
 export function valueAt(keys: readonly Keyframe[], time: number): number {
   const next = keys.findIndex((key) => key.time > time);

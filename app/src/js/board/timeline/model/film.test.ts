@@ -4,7 +4,7 @@ import { editOf, shotsOf } from '../../../../../../test/support/timelineNotation
 import type { Act, Shot } from '../../../../../project/records.ts';
 import { layerInventory } from '../../finalCut/shots.ts';
 import { follow } from './building.ts';
-import type { Edit } from './clips.ts';
+import { blackFrom, type Edit } from './clips.ts';
 import { ducking, hasLostDissolves, opacityAt, playingAt, programmeOf, sourceTime } from './programme.ts';
 import { exportRequest, type Lane, type Output } from './request.ts';
 import { chooseLayers, layersInCut, shotsIn, sourcesOf } from './storyboard.ts';
@@ -75,6 +75,11 @@ test('blending pictures bring the film ahead of the timeline, and its sounds wit
   edit.clips[2]!.startTime = 9;
   assert.equal(programmeOf(exportRequest(edit, output(edit))).length, 13);
   assert.equal(hasLostDissolves(exportRequest(edit, output(edit))), true);
+});
+
+test('a song under a short film leaves it black, which is told unless the film ends before', () => {
+  const cases: [sounds: string, out: number | null, from: number | null][] = [['x 0-12', null, 4], ['x 0-4.4', null, null], ['x 0-12', 4, null], ['x 0-12', 9, 4]];
+  for (const [sounds, out, from] of cases) assert.equal(blackFrom({ ...editOf({ clips: 'A 0-2 B 2-4', sounds }), io: { in: null, out } }), from, `${sounds} ${out}`);
 });
 
 test('where pictures blend, they are held so that nobody speaks into the next line or past the end', () => {
