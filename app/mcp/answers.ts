@@ -21,3 +21,9 @@ export function resultOf(answer: object): ToolResult {
   const isRefusal = error !== undefined && (isDone === undefined || (isDone === false && !Object.keys(named).length));
   return isRefusal ? refused({ error: reasonOf(error), ...named }) : inWords({ ok: true, ...answer });
 }
+
+/** For a client that may have heard this answer already, and wants more of the same. */
+export const toldBefore = ({ content: [{ text }], ...answer }: ToolResult): ToolResult => ({
+  ...answer,
+  ...inWords({ ...(JSON.parse(text) as Dict), toldBefore: 'An earlier call just like this one has made this, and nothing was spent now. Call once more to have it made anew.' }),
+});

@@ -7,7 +7,7 @@ import { isRefused, type Film, type Films } from '../project/films.ts';
 import { isReplaced, openFilm, openIn } from '../project/projectFile/index.ts';
 import { ANOTHER_FILM, isOtherFilm } from '../project/unsaved.ts';
 import type { Machine } from '../studio.ts';
-import { fail, resultOf, type ToolResult } from './answers.ts';
+import { fail, resultOf, toldBefore, type ToolResult } from './answers.ts';
 import { capFrom, createPurse } from './spending.ts';
 import type { Call, FilmCall, Tool } from './tool.ts';
 
@@ -15,7 +15,10 @@ import type { Call, FilmCall, Tool } from './tool.ts';
 export type Session = {
   /** Runs a tool in its turn. `gone` fires when its client hangs up. */
   run(tool: Tool, args: Dict, asked: { id: string | number; gone: AbortSignal }): Promise<ToolResult>;
-  /** Stops the call with this number, unless two clients have one: each of them counts from 0. */
+  /**
+   * Stops the call with this number, unless two clients have one: each of them counts from 0. What these buy is kept for
+   * whoever asks again.
+   */
   cancel(id: unknown): void;
   /**
    * Ends all calls, the waiting ones too, and lets go of the film. What was spent stays counted. `patiently` lets the one
@@ -29,6 +32,14 @@ type Surroundings = {
   /** Asked for each call anew, since keys and settings change meanwhile. */
   machine(call: { needsKeys: boolean }): Promise<Machine>;
   cap?: number;
+};
+
+type Asked = {
+  id: string | number;
+  stopped: AbortSignal;
+  stop(): void;
+  /** Its client or another one has given up a call of its number. */
+  mayBeUnheard: boolean;
 };
 
 /** Work that goes on without its client. It holds the film for itself, so that agents may open another one meanwhile. */
@@ -46,7 +57,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   const inTurn = turns();
   /** For what needs no film, or changes it: such a call must not wait for its own end. */
   const jobs = createJobs();
-  const calls = new Set<{ id: string | number; stop(): void }>();
+  const calls = new Set<Asked>();
   let film: Film | undefined;
   let filmId: string | undefined;
   /** Answers to calls that were paid for, and whose clients had gone by then. */
@@ -154,7 +165,8 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   }
 
   /** What a call does in its turn. Its answer may come when others have theirs, so it is handed on unawaited. */
-  async function takeTurn(tool: Tool, args: Dict, stopped: AbortSignal): Promise<{ answer: ToolResult | Promise<ToolResult> }> {
+  async function takeTurn(tool: Tool, args: Dict, asked: Asked): Promise<{ answer: ToolResult | Promise<ToolResult> }> {
+    const { stopped } = asked;
     if (stopped.aborted) throw new Error(NEVER_BEGUN);
     const name = nameOf(tool, args);
     const known = unheardBy(name);
@@ -171,18 +183,19 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     }
     const { spent } = purse;
     const answer = await begin(tool, args, stopped).catch(fail);
-    if (stopped.aborted && purse.spent > spent) unheard.set(name, { answer, until: Date.now() + KEPT_MS });
+    if (purse.spent > spent && (stopped.aborted || asked.mayBeUnheard)) {
+      unheard.set(name, { answer: stopped.aborted ? answer : toldBefore(answer), until: Date.now() + KEPT_MS });
+    }
     return { answer };
   }
 
   return {
     async run(tool, args, { id, gone }) {
       const stopping = new AbortController();
-      const call = { id, stop: () => stopping.abort() };
+      const call: Asked = { id, stopped: AbortSignal.any([stopping.signal, gone]), stop: () => stopping.abort(), mayBeUnheard: false };
       calls.add(call);
-      const stopped = AbortSignal.any([stopping.signal, gone]);
       try {
-        const { answer } = await inTurn('', () => takeTurn(tool, args, stopped));
+        const { answer } = await inTurn('', () => takeTurn(tool, args, call));
         return await answer;
       } catch (error) {
         return fail(error);
@@ -192,8 +205,9 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     },
 
     cancel(id) {
-      const [call, another] = [...calls].filter((waiting) => waiting.id === id);
-      if (!another) call?.stop();
+      const [call, ...others] = [...calls].filter((waiting) => waiting.id === id);
+      if (!others.length) call?.stop();
+      else for (const one of [call!, ...others]) one.mayBeUnheard = true;
     },
 
     async leave({ patiently } = { patiently: false }) {
