@@ -288,6 +288,7 @@ test('an act is exported under its agent’s name, cut hard and told as it is', 
   const storm = await call('export_film', { scope: 'storm', resolution: '480p' });
   assert.equal(storm.shots, 2);
   assert.match(String(storm.file), /^export\/film_y-/, 'the name of the whole film is not its own');
+  assert.equal((await call('export_film', { scope: 'storm', name: 'Fassung für Прага', resolution: '480p' })).file, 'export/fassung_für_прага.mp4');
   assert.match(String((await call('export_film', { scope: 'Harbour' })).error), /^No act "Harbour"/);
   assert.match(String((await call('export_film', { scope: 'selected' })).error), /^Nothing is selected/);
 });
