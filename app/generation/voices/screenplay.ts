@@ -5,7 +5,11 @@ import type { NarrationBlock } from './types.ts';
 /** Reads from a screenplay which of its lines are spoken, without asking anybody. */
 
 /** A name that opens a speech is known by its mark in parentheses: titles stand in capitals too. */
-const CUE = /\(\s*(v\.?\s*o\.?|o\.?\s*s\.?|cont['’]?d|forts)\s*\)/i;
+const MARK = /\(\s*(v\.?\s*o\.?|o\.?\s*s\.?|cont['’]?d|forts)\s*\)/i;
+/** Narrators are never seen, and need none. */
+const NARRATOR = /^(?:NARRATOR|ERZ(?:Ä|AE)HLER(?:IN)?|VOICE[- ]?OVER)\s*:?$/;
+const isCue = (text: string): boolean => MARK.test(text) || NARRATOR.test(text);
+
 /** "Fade away, then" is said by somebody: an instruction to the editor stands in capitals, or ends with a colon. */
 const TRANSITION = /^(?:FADE|CUT TO|CUT:|SMASH|DISSOLVE|MATCH)\b[^\p{Ll}]*$|^(?:[Ff]ade|[Cc]ut|[Ss]mash|[Dd]issolve|[Mm]atch)\b[^.!?]*:$/u;
 const PAGE_BREAK = /^(\(more\)|\d+(\.\s*)?$)/i;
@@ -18,7 +22,7 @@ type Kind = 'empty' | 'cue' | 'page break' | 'heading' | 'transition' | 'remark'
 function kindOf(line: string): Kind {
   const text = line.trim();
   if (!text) return 'empty';
-  if (CUE.test(text)) return 'cue';
+  if (isCue(text)) return 'cue';
   if (PAGE_BREAK.test(text)) return 'page break';
   if (isSceneHeading(text)) return 'heading';
   if (TRANSITION.test(text)) return 'transition';
@@ -124,6 +128,9 @@ export const said = (lines: readonly string[]): string => lines.join(' ').replac
 const NO_PARAGRAPHS =
   'This screenplay has no empty lines between its paragraphs, so the action would be read out too. Put an empty line above each name and below each speech, then try again.';
 
+const NO_NARRATION =
+  'No narration (NARRATOR/V.O. lines) found in the screenplay. Write NARRATOR on a line of its own above each text that is to be read aloud.';
+
 /** What a narrator reads aloud of a screenplay, a block for each marked name. */
 export function narrationIn(script: string): Answer<{ blocks: NarrationBlock[] }> {
   const lines = linesOf(script);
@@ -133,5 +140,5 @@ export function narrationIn(script: string): Answer<{ blocks: NarrationBlock[] }
     speaker: speech.speaker || 'NARRATOR',
     text: said(speech.lines.map((number) => lines[number]!)),
   }));
-  return blocks.length ? { ok: true, blocks } : refuse('No narration (NARRATOR/V.O. lines) found in the screenplay');
+  return blocks.length ? { ok: true, blocks } : refuse(NO_NARRATION);
 }

@@ -204,6 +204,9 @@ test('the narration of a screenplay is spoken block by block', async (t) => {
   const stopped = await speaking;
   assert.ok(!stopped.ok && stopped.cancelled);
   assert.match(JSON.stringify(stopped.blocks), /narr_000_2\.mp3/);
+
+  const unmarked = await generateNarration({ scriptText: 'THE SEA\nA title.\n\nNARRATOR\nIt began.\n\nERZÄHLERIN:\nSie ging.\n\nNARRATOR (V.O.)\nThe end.' });
+  assert.deepEqual(unmarked.ok && unmarked.blocks.map(({ text }) => text), ['It began.', 'Sie ging.', 'The end.']);
 });
 
 test('the voices of the account are listed', async (t) => {
