@@ -22,8 +22,8 @@ export function resultOf(answer: object): ToolResult {
   return isRefusal ? refused({ error: reasonOf(error), ...named }) : inWords({ ok: true, ...answer });
 }
 
-/** For a client that may have heard this answer already, and wants more of the same. */
-export const toldBefore = ({ content: [{ text }], ...answer }: ToolResult): ToolResult => ({
-  ...answer,
-  ...inWords({ ...(JSON.parse(text) as Dict), toldBefore: 'An earlier call just like this one has made this, and nothing was spent now. Call once more to have it made anew.' }),
-});
+/** What another call has bought already. By now the shot may have other words, and its agent want a new picture for them. */
+export function toldBefore({ content: [{ text }], isError }: ToolResult): ToolResult {
+  const toldBefore = 'This was made for an earlier call just like this one, and nothing was spent now. If it is to be made anew, call once more.';
+  return { ...inWords({ ...(JSON.parse(text) as Dict), toldBefore }), ...(isError && { isError }) };
+}

@@ -183,9 +183,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     }
     const { spent } = purse;
     const answer = await begin(tool, args, stopped).catch(fail);
-    if (purse.spent > spent && (stopped.aborted || asked.mayBeUnheard)) {
-      unheard.set(name, { answer: stopped.aborted ? answer : toldBefore(answer), until: Date.now() + KEPT_MS });
-    }
+    if (purse.spent > spent && (stopped.aborted || asked.mayBeUnheard)) unheard.set(name, { answer: toldBefore(answer), until: Date.now() + KEPT_MS });
     return { answer };
   }
 

@@ -136,7 +136,9 @@ test('whoever hangs up pays for the piece under way, gets it, and buys no other'
 
   // Whoever never heard of it asks again, and is told before anything is bought a second time.
   assert.deepEqual(await call('generate_video', { ...order, scope: ['a'] }).then(({ generated }) => [generated, providers.orders.length]), [1, 2]);
-  assert.deepEqual([await call('generate_video', order), providers.orders.length], [ran, 2]);
+  const { toldBefore, ...told } = await call('generate_video', order);
+  assert.deepEqual([told, providers.orders.length], [ran, 2]);
+  assert.match(String(toldBefore), /nothing was spent now/, 'its user may have wanted another clip');
   assert.notDeepEqual(await call('generate_video', order), ran);
 });
 
