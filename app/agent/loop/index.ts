@@ -23,6 +23,10 @@ const CUT_OFF = '⚠️ The reply was too long and got cut off — write "contin
 const NEEDS_ALL_OF_IT =
   /^(set_project_(context|brief)|set_shot_(characters|references)|reorder_shots|prune_empty_acts|delete_.+|generate_.+|edit_shot_image|lipsync_shots|import_(script|storyboard_pdf))$/;
 
+/** A model that isn't told of its last call announces another one, and its user waits for what never comes. */
+const LAST_CALL =
+  'This was the last tool call of this turn. Answer in words now: what is done, and what is left. You go on with that after the user’s next message, so ask for it.';
+
 const WORDLESS = '(The model ended without a word. Ask on if something is missing.)';
 
 /** What the services take in one conversation, with some room for what follows. */
@@ -74,6 +78,9 @@ function inShort(result: ToolResult): ToolResult {
   return { ...counts, note: shortened(result.skipped === true ? 'Nothing was done. ' : 'What this answer counts is done, so do not do it again. ') };
 }
 
+const withLastWord = (result: ToolResult): ToolResult =>
+  Array.isArray(result.__imageBlocks) ? { ...result, __imageBlocks: [...(result.__imageBlocks as ContentBlock[]), textBlock(LAST_CALL)] } : { ...result, turn: LAST_CALL };
+
 /** What a model reads of a tool's result: pictures to look at, or its JSON without a word on money. */
 const contentOf = async (result: ToolResult): Promise<ToolResultBlock['content']> =>
   Array.isArray(result.__imageBlocks)
@@ -122,13 +129,13 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
     return content;
   }
 
-  async function carryOut({ id, name, input }: ToolUseBlock, isCutOff: boolean): Promise<ToolResultBlock> {
+  async function carryOut({ id, name, input }: ToolUseBlock, { isCutOff, isLastCall }: { isCutOff: boolean; isLastCall: boolean }): Promise<ToolResultBlock> {
     emit({ type: 'tool', name, input });
     const result =
       isCutOff && NEEDS_ALL_OF_IT.test(name)
         ? { error: 'Your reply was cut off in the middle of this call, so nothing was done. Call the tool again with the whole input, in smaller parts if it is long.' }
         : await execTool(name, isDict(input) ? input : {}, id);
-    return { type: 'tool_result', tool_use_id: id, content: await fitting(name, result) };
+    return { type: 'tool_result', tool_use_id: id, content: await fitting(name, isLastCall ? withLastWord(result) : result) };
   }
 
   for (let rounds = 0; ; rounds += 1) {
@@ -155,10 +162,11 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
     if (mayCall && content.some(isToolUse)) void keep?.();
 
     const results: ToolResultBlock[] = [];
+    const lastCall = rounds === MAX_TOOL_ROUNDS - 1 ? content.findLastIndex(isToolUse) : -1;
     for (const [index, block] of content.entries()) {
       if (block.type === 'text' && block.text) emit({ type: 'text', text: textOrEmpty(block.text) });
       else if (block.type === 'server_tool_use') emit({ type: 'tool', name: serverLabel(valueAt(block, 'name')) });
-      else if (mayCall && isToolUse(block)) results.push(await carryOut(block, isCutOff && index === content.length - 1));
+      else if (mayCall && isToolUse(block)) results.push(await carryOut(block, { isCutOff: isCutOff && index === content.length - 1, isLastCall: index === lastCall }));
     }
     if (isCutOff && (hasWords || !isLast)) emit({ type: 'text', text: CUT_OFF });
     if (results.length) {

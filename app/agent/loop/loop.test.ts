@@ -120,6 +120,9 @@ test('a model that never stops calling tools answers in words in the end, and on
     script.push(...Array.from({ length: 14 }, (): Reply => ({ thinking: 'on', blocks: [call('list_shots')] })), { text: 'That is all.' });
     await say('Go on', model);
     assert.deepEqual([calls.length, asked.length, events.at(-1)?.type], [14, 15, 'done'], model);
+    // Else its last words announce a call that can't follow.
+    const isToldOfTheEnd = asked.map(({ body }) => JSON.stringify(body).includes('the last tool call of this turn'));
+    assert.deepEqual([isToldOfTheEnd.indexOf(true), isToldOfTheEnd.at(-1)], [14, true], model);
     script.push({ end: 'declined' });
     await assert.rejects(say('Something bad', model), /declined/, model);
   }
