@@ -70,6 +70,9 @@ test('the report counts what is there and says what to do first', () => {
     [[silent, unspoken, gone], /^Es gibt 1 schwere/],
     [[silent, unspoken], /^Es gibt 1 Warnung/],
     [[silent], /messbar in Ordnung/],
+    // No model makes clips as short as most shots.
+    [[{ videoRel: 'a.mp4', shotDur: 2, videoProbe: probe(4) }], /messbar in Ordnung/],
+    [[{ videoRel: 'a.mp4', shotDur: 6, videoProbe: probe(4) }], /^Es gibt 1 Warnung/],
     [[], /^Nichts zu prüfen/],
   ];
   for (const [rows, hint] of cases) assert.match(reportHint(buildReport(rows)), hint);

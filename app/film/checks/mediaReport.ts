@@ -124,10 +124,12 @@ function checkClip(row: MediaRow): Found[] {
   }
   const planned = numberOrZero(row.shotDur);
   if (planned > 0 && Math.abs(clip.dur - planned) > 0.5) {
+    // Models make no clip as short as most shots: what is over is cut off, and nothing is wrong with it.
+    const isLonger = clip.dur > planned;
     const text =
-      `Der Clip ist ${clip.dur} s lang, der Shot ist auf ${planned} s geplant — der Schnitt schneidet ihn zurecht ` +
-      'oder friert das Ende ein.';
-    findings.push(found(WARN, 'clip_laenge', text));
+      `Der Clip ist ${clip.dur} s lang, der Shot ist auf ${planned} s geplant — der Schnitt ` +
+      `${isLonger ? 'schneidet ihn zurecht' : 'friert das Ende ein'}.`;
+    findings.push(found(isLonger ? INFO : WARN, 'clip_laenge', text));
   }
   const ordered = numberOrZero(row.bestellt?.h);
   if (clip.h && clip.h < ordered) {
