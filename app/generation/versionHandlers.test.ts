@@ -102,4 +102,6 @@ test('only a still that the shot has held comes back, and whatever it replaces s
 
   assert.ok((await requests.commitVariant({ shotId: 'one', relPath: elsewhere })).ok);
   assert.equal((await shotNow()).src, elsewhere);
+  // Its clip is paid for.
+  assert.match(JSON.stringify(await restore('refs/old.jpg')), /no clip now, but earlier ones are kept in “Video versions…”/);
 });

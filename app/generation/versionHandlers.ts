@@ -13,7 +13,7 @@ import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { flipZielName, mirrorMethodFor, planFlip, type FlipAxis } from '../providers/imageEdit.ts';
 import type { Studio } from '../studio.ts';
-import { chooseFirstFrame, chooseStill, hadBy, hasOwnStill, pruefeVersion, showClip, showPoster, showStill, tellLetGo } from './shotGen/history.ts';
+import { chooseFirstFrame, chooseStill, hadBy, hasOwnStill, pruefeVersion, showClip, showPoster, showStill, tellEarlierClips, tellLetGo } from './shotGen/history.ts';
 import { patchShot } from './shotGen/persist.ts';
 import { posterOf } from './shotGen/poster.ts';
 import type { CommittedVariant, FlippedImage, FlipWish } from './types.ts';
@@ -87,7 +87,7 @@ export const restoreStill = ({ shotId, relPath }: { shotId: string; relPath: str
     const saved = await patchShot(folder, shot.id, (fresh) => {
       const had = hadBy(fresh);
       chooseStill(fresh, { path, kind: 'restore', model });
-      letGo = tellLetGo(had, fresh);
+      letGo = [tellLetGo(had, fresh), tellEarlierClips(had, fresh)].filter(Boolean).join(' ');
     });
     const note = ['Set as the shot image; the one it replaced is kept as a version.', letGo].filter(Boolean).join(' ');
     return saved.ok ? { ok: true, src: path, note } : refuse(`Could not save the project: ${saved.error}`);

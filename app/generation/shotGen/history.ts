@@ -149,6 +149,12 @@ export function tellLetGo(had: Had, now: Shot): string {
   return [things && `It has let go of what belonged to the old picture: ${things}.`, isUnmatched(had, now) && UNMATCHED].filter(Boolean).join(' ');
 }
 
+/** Whoever puts an earlier picture back may have paid for its clip already. */
+export const tellEarlierClips = (had: Shown, { video, videoVersions }: Shot): string =>
+  had.video || video || !videoVersions.length
+    ? ''
+    : 'The shot has no clip now, but earlier ones are kept in “Video versions…”: before another is ordered, look there for the one of this picture.';
+
 /** What was chosen for the shot since the order stays: what comes later is then one of its versions. */
 export function takeBought(shot: Shot, { slot, kind, isVersion, path, model, cost, poster, before }: Bought): void {
   const isOnlyVersion = isVersion || isLate(shot, slot, before);
