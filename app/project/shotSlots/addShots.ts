@@ -5,7 +5,7 @@ import { codesApart } from '../codesApart.ts';
 import { secondsFrom, SHOT_LIMITS } from '../normalForm/shotLimits.ts';
 import type { Layer, Project, Shot } from '../records.ts';
 import { refuseNamesakes } from '../shotNames.ts';
-import { findAct, findLayer, findShot } from './find.ts';
+import { findAct, findLayer, findShot, noLayer } from './find.ts';
 import { actLabel, layerLabel, NO_PROJECT, said, textOf, type SlotAnswer, type SlotRefusal } from './texts.ts';
 
 const MOST_AT_ONCE = 200;
@@ -113,7 +113,7 @@ function choosePlace(
     act.layers.push(newLayer(newId));
   }
   const inLayer = !layerName && anchor?.act === act ? anchor : findLayer(act, layerName);
-  if (!inLayer) return { error: `No layer "${layerName}" in that act.` };
+  if (!inLayer) return { error: noLayer(act, layerName) };
   return { act, ai, layer: inLayer.layer, li: inLayer.li, created };
 }
 

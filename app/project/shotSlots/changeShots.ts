@@ -1,6 +1,6 @@
 import { boardShots, shotPlaces, type ShotPlace } from '../boardOrder.ts';
 import type { Project, Shot } from '../records.ts';
-import { findAct, findLayer, findShot } from './find.ts';
+import { findAct, findLayer, findShot, noLayer } from './find.ts';
 import { refuseNamesakes, shotFinder, shotNames, type ShotName } from '../shotNames.ts';
 import { takeShots } from './taking.ts';
 import { NO_PROJECT, said, saidList, titleOf, type SlotAnswer } from './texts.ts';
@@ -98,7 +98,7 @@ function reorderLayer(project: Project, request: ReorderRequest): SlotAnswer<Reo
   const inAct = findAct(project, request.act);
   if (!inAct) return { error: `No act "${said(request.act)}" — this film has ${project.acts.length} act(s).` };
   const inLayer = findLayer(inAct.act, request.layer);
-  if (!inLayer) return { error: `No layer "${said(request.layer)}" in that act.` };
+  if (!inLayer) return { error: noLayer(inAct.act, request.layer) };
   const { layer } = inLayer;
   const places = shotPlaces(project).filter((place) => place.layer === layer);
   if (places.length === 0) return { error: 'That layer has no shots.' };

@@ -1,7 +1,7 @@
 import { shotPlaces, type ShotPlace } from '../boardOrder.ts';
 import type { Act, Layer, Project } from '../records.ts';
 import { shotFinder } from '../shotNames.ts';
-import { said, sameText, titleOf } from './texts.ts';
+import { layerLabel, said, sameText, titleOf } from './texts.ts';
 
 export function findShot(project: Project, reference: unknown): ShotPlace | undefined {
   const [shot] = shotFinder(project)(said(reference));
@@ -18,6 +18,12 @@ export function findAct(project: Project, reference: unknown): { act: Act; ai: n
     acts.find(({ act }) => act.id === name) ??
     acts.find(({ act }) => sameText(titleOf(act), name))
   );
+}
+
+/** Whoever asks for a layer that isn't there hears which are, and how to do without. */
+export function noLayer({ layers }: Act, reference: unknown): string {
+  const there = layers.map(layerLabel).join(', ') || 'none';
+  return `No layer "${said(reference)}" in that act. It has: ${there}. Leave \`layer\` out for the main line; only the user can add a layer, on the storyboard.`;
 }
 
 /** By number counted from 1, by letter, by id or by title; the main line when nothing is named. */

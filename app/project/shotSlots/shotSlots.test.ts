@@ -100,7 +100,7 @@ test('a request that cannot be done as asked is refused and leaves the film alon
     [add({ count: 1, after: 'S9' }), /^No shot "S9" — call list_shots/],
     [add({ count: 1, after: 0 }), /^No shot "0"/],
     [add({ count: 1, act: 3 }), /^No act "3" — this film has 2 act\(s\)\.$/],
-    [add({ count: 1, layer: 'D' }), /^No layer "D" in that act\.$/],
+    [add({ count: 1, layer: 'D' }), /^No layer "D" in that act\. It has: .+\. Leave `layer` out for the main line/],
     [add({ shots: [{ id: 'a b' }] }), /^Bad shot id "a b"/],
     [add({ shots: ['ok', { id: 'id-S03' }] }), /"id-S03" already exists/],
     [remove({ shots: [' '] }), /^Which shots\?/],
