@@ -67,6 +67,14 @@ test('whoever renames somebody hears which prompts still call them as before', (
   assert.deepEqual(cases, [['S0', 'S3', 'S4'], undefined, ['S0', 'S4']]);
 });
 
+test('whoever renames somebody hears where the old name is still spoken', () => {
+  const shots = [{ code: 'S0', vo: 'Mara? Is that you?', voSpeaker: 'Kai' }, { code: 'S1', vo: 'Nobody.', voSpeaker: 'Mara' }, { code: 'S2', voLines: [{ speaker: 'Kai', line: 'Come, Mara.' }, { speaker: 'Mara', line: 'No.' }] }]
+    .map((shot, index) => ({ id: `s${index}`, ...shot }));
+  const spoken = (...others: object[]) =>
+    applyCharacterEdit(filmOf(shots, { characters: [{ id: 'm', name: 'Mara' }, ...others] }), { name: 'Mara', rename: 'Nela' }, given()).linesWithOldName;
+  assert.deepEqual([spoken(), spoken({ id: 'o', name: 'Mara Stone' })], [['S0', 'S2'], undefined]);
+});
+
 test('whoever describes somebody anew hears what goes on showing them as before', () => {
   const noteOn = (description: string, references: string[] = []) => {
     const project = filmOf([], { characters: [{ id: 'm', name: 'Mara Vell', description: 'yellow coat', references }], ai: { image: { characterContext: 'MARA: in a yellow coat' } } });

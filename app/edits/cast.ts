@@ -1,5 +1,5 @@
 import { asText, listOrEmpty, oneLine } from '../core/values.ts';
-import { bibleStillSays, dropCharacters, promptsNaming, renameCharacter } from '../film/cast/castTags.ts';
+import { bibleStillSays, dropCharacters, linesNaming, promptsNaming, renameCharacter } from '../film/cast/castTags.ts';
 import { hasOwnPhoto } from '../film/cast/sheetPictures.ts';
 import { exactlyCalled, nameKey, personCalled, refuseSharedNames } from '../project/names.ts';
 import { USUAL_COLOUR, type Character } from '../project/records.ts';
@@ -21,6 +21,7 @@ export type CharacterSet = {
   character: CharacterRow;
   /** Their pictures may show two people. */
   promptsWithOldName?: string[];
+  linesWithOldName?: string[];
   /** What a new description doesn't do. */
   note?: string;
 };
@@ -61,6 +62,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
   const before = character.name;
   if (rename) renameCharacter(project, character, rename);
   const outdated = promptsNaming(project, before, character);
+  const spoken = linesNaming(project, before, character);
   const described = character.description;
   // Some clients send every field there is: beside another change an empty one clears nothing.
   if (description || (anyKeyPresent(input, ['description']) && !rename && !color)) character.description = description;
@@ -73,6 +75,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
     created: !known,
     character: { id, name: character.name, description: character.description, color: character.color, references: references.length },
     ...(outdated.length && { promptsWithOldName: outdated }),
+    ...(spoken.length && { linesWithOldName: spoken }),
     ...(notes.length && { note: notes.join(' ') }),
   };
 };

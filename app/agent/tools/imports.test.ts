@@ -76,11 +76,12 @@ test('a script becomes shots with codes of their own, and each shot finds its sc
   script.push(part('ACT 1'), part('ACT 2'), part('ACT 3'), LOOK);
   const action = await card('import_script', { path: await file('harbour.txt', SCRIPT), detail: 'maximum', preset: 'HORROR' });
   assert.deepEqual([action.card.chunks, action.card.scenesPicked, action.card.sceneTotal, asked.length], [4, 3, 3, 0]);
-  const result = await action.run();
+  const { codes: told, ...result } = await action.run();
   assert.deepEqual(result, { imported: true, addedActs: 3, shots: 9, mode: 'append' });
   assert.deepEqual([asked.length, refusals], [4, []]);
   const film = await now();
   const codes = boardShots(film).map(({ code }) => code);
+  assert.deepEqual(told, codes.slice(-9), 'its shots are told by the names they have here');
   assert.equal(new Set(codes).size, 11, codes.join());
   const [main, inserts] = film.acts[1]!.layers;
   assert.equal(inserts!.shots[0]!.insertAfter, main!.shots[1]!.id);
@@ -105,7 +106,8 @@ test('a script that broke off goes into the film once the same call has read the
   const again = await card('import_script', wish);
   assert.equal(again.card.chunks, 2, 'the part that failed, and the look');
   script.push(part('ACT 2'), LOOK);
-  assert.deepEqual(await again.run(), { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
+  const { codes: _, ...told } = await again.run();
+  assert.deepEqual(told, { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
   assert.deepEqual([(await now()).acts.map(({ title }) => title), asked.length], [['ACT 1', 'ACT 2', 'ACT 3'], 5]);
 });
 
@@ -125,7 +127,7 @@ test('a part of a script that fails twice by itself is left out and named, and t
     assert.deepEqual([script.length, (await now()).acts.length], [0, 1]);
   }
   script.push(REFUSED, LOOK);
-  const { note, ...told } = await (await card('import_script', wish)).run();
+  const { note, codes: _, ...told } = await (await card('import_script', wish)).run();
   assert.deepEqual(told, { imported: true, addedActs: 2, shots: 6, mode: 'append', partial: true });
   assert.match(String(note), /not in the film: scene 2 \(EXT. QUAY - NIGHT\): Not today.*old acts/);
   assert.deepEqual([(await now()).acts.length, asked.length], [3, 8]);
@@ -233,7 +235,8 @@ test('what was read before the studio was killed is not paid for again', async (
   assert.equal(again.card.chunks, 3);
   await changeProject(folder, (project) => void Object.assign(project, { ofALaterStudio: 'kept' }));
   script.push(part('ACT 2'), part('ACT 3'), LOOK);
-  assert.deepEqual(await again.run(), { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
+  const { codes: _, ...told } = await again.run();
+  assert.deepEqual(told, { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
   const film = await now();
   assert.deepEqual([asked.length, film.name, film.acts.length, (film as Dict).ofALaterStudio], [4, 'Harbour', 3, 'kept']);
   assert.equal((await readdir(folder)).some((name) => name.includes('import')), false);

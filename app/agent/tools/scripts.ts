@@ -11,6 +11,10 @@ import { keepScreenplay } from '../../intake/script/screenplay.ts';
 import { listScenes, pickScenes, sceneTexts, type DetectedFilm } from '../../intake/script/script-chunker.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
 import { distinctShotSceneNums, matchScreenplayToShots } from '../../intake/storyboardPdf/attach.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { LoadedProject } from '../../project/records.ts';
+import { codesIn } from '../../project/shotNames.ts';
 import { readLearnedStyles } from '../../settings/learnedStyles.ts';
 import { presetFolder } from '../../settings/presetHandlers.ts';
 import { getAllPresets } from '../../settings/presetStore.ts';
@@ -74,11 +78,21 @@ export const listScriptScenes: FreeTool = async (input, turn, studio) => {
 
 const numbersIn = ({ scenes }: Dict): number[] => listOrEmpty(scenes).filter((one): one is number => Number.isFinite(one) && Number(one) > 0);
 
+const CODES_TOLD = 60;
+
+/** What the shots are called that a film has got since. That it can't be told makes no failure of what is done. */
+async function codesSince(folder: string, before: LoadedProject): Promise<string[]> {
+  const known = new Set(boardShots(before).map(({ id }) => id));
+  const now = await loadProject(folder).catch(() => before);
+  return codesIn(now, boardShots(now).filter(({ id }) => !known.has(id)).slice(0, CODES_TOLD));
+}
+
 /** What is told of a script that is in the film by now, and of what could not be read. */
-function importTold(made: ScriptImported, isReplacing: boolean): ToolResult {
+function importTold(made: ScriptImported, isReplacing: boolean, codes: readonly string[]): ToolResult {
   const { addedActs, shots, isReplaced, leftOut } = made;
   const note = oddlyImported(made, isReplacing);
-  return { imported: true, addedActs, shots, mode: isReplaced ? 'replace' : 'append', ...(leftOut.length && { partial: true }), ...(note && { note }) };
+  // A second script begins with S01 too, and its shots are called otherwise.
+  return { imported: true, addedActs, shots, ...(codes.length && { codes }), mode: isReplaced ? 'replace' : 'append', ...(leftOut.length && { partial: true }), ...(note && { note }) };
 }
 
 /** So soon a script answers whoever stops it, unless a part of it is under way. */
@@ -168,7 +182,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
             };
             const reading = scriptIntoFilm(studio.web, film, plan, { isReplacing: mode === 'replace' }, run);
             const made = await Promise.race([reading, givenUp(signal, () => keptTold(read, total))]);
-            return made.ok ? importTold(made, mode === 'replace') : { imported: false, error: made.error };
+            return made.ok ? importTold(made, mode === 'replace', await codesSince(folder, proj)) : { imported: false, error: made.error };
           }),
       },
     };

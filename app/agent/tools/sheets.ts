@@ -3,19 +3,21 @@ import { CANCELLED } from '../../core/answers.ts';
 import { hundredths } from '../../core/rounding.ts';
 import { namesIn, wordsIn } from '../../edits/reading.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
+import { untaggedCast } from '../../film/cast/castTags.ts';
 import { sumOf } from '../../generation/runs/client.ts';
 import { objectionToSheet } from '../../generation/sheets/index.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
 import { forgetOpenSheets, planSheet, planTold, sheetPrice, type SheetPlan } from '../../generation/sheets/plan.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
 import type { Film } from '../../project/films.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
 import { paintersForAgent, type Painters } from '../../providers/agentModel.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
 import type { ToolResult, Turn } from '../types.ts';
 import { FILM_CHANGED } from './changing.ts';
-import { answer, inFilm, onFilm, outcome } from './paying.ts';
+import { answer, firstOf, inFilm, onFilm, outcome } from './paying.ts';
 
 type Entry = {
   concept: string;
@@ -157,6 +159,9 @@ function cardOf({ sheets, painters }: Order): Dict {
   return { count, chars: sheets.length, ...(whose.length && { whose }), estCost, model: fronts ? front.key : others.key, makers, modelNote };
 }
 
+const TAG_THEM =
+  'These shots name them, but nobody is tagged there, so their new pictures would stay out: tag whoever is seen with set_shot_characters (free) before images are made.';
+
 const LOCATION_READY =
   'Location sheet ready — tag the shots that play there with set_shot_location, then (re)generate their images on a reference/edit model so the room stays ' +
   'consistent.';
@@ -206,8 +211,13 @@ const sheetTool = (kind: SheetKind) =>
           kind === 'location' && created && LOCATION_READY,
         ];
         const note = notes.find(Boolean);
+        const names = new Set(kind === 'character' ? told.flatMap(({ name, error }) => (error === undefined ? name : [])) : []);
+        const untagged = names.size ? untaggedCast(await loadProject(folder).catch(() => proj)).filter(({ name }) => names.has(name)) : [];
         const { note: modelNote } = painters;
-        const result = { [`${words.list}Created`]: created, [words.list]: told, cost, ...(note && { note }), ...(modelNote && { modelNote }) };
+        const result = {
+          [`${words.list}Created`]: created, [words.list]: told, cost, ...(note && { note }), ...(modelNote && { modelNote }),
+          ...(untagged.length && { untagged: untagged.map(({ name, shots }) => `${name}: ${firstOf(shots)}`), nextStep: TAG_THEM }),
+        };
         return outcome(created, told, result);
       });
     return { confirm: { kind: words.kind, shotIds: [], card: cardOf(order), run } };

@@ -1,3 +1,4 @@
+import { untaggedCast } from '../../film/cast/castTags.ts';
 import { recurringCast, type SheetlessCharacter } from '../../film/cast/recurringCast.ts';
 import { imageTargets, isEmpty, shotHasImage, shotHasLine, videoTargets, voTargets } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -67,6 +68,8 @@ export function analyzeProject(project: Project): Analysis {
   const blind = shots.filter((shot) => !cameraOf(shot)).map(labelOf);
   const pictured = project.characters.filter(({ references }) => references.length).map(({ name }) => name || 'Character');
   const { certain, candidates, hint } = recurringCast(project);
+  const named = untaggedCast(project);
+  const untagged = [...labels.values()].filter((label) => named.some((one) => one.shots.includes(label)));
 
   const someShots = (list: string[]) => list.length > 0 && { count: list.length, shots: list.slice(0, MAX_SHOTS) };
   const findings: [Pick<Finding, 'kind' | 'severity' | 'suggestion'>, false | Partial<Finding>][] = [
@@ -74,6 +77,7 @@ export function analyzeProject(project: Project): Analysis {
     [FINDINGS.missingImages, someShots(unpictured)],
     [FINDINGS.readyToAnimate, someShots(still)],
     [FINDINGS.silentLines, someShots(silent)],
+    [FINDINGS.untaggedCast, named.length > 0 && { ...someShots(untagged), characters: named.slice(0, MAX_NAMES).map(({ name }) => name) }],
     [FINDINGS.weaveCharacters, pictured.length > 0 && { characters: pictured.slice(0, MAX_NAMES) }],
     [FINDINGS.noLocation, !places.length && {}],
     [FINDINGS.unplacedShots, places.length > 0 && unplaced > 0 && { count: unplaced, locations: places.slice(0, MAX_NAMES) }],
@@ -150,6 +154,12 @@ const FINDINGS = Object.freeze({
   silentLines: {
     kind: 'vo_missing_audio', severity: 'next',
     suggestion: 'These shots carry a spoken line, but no voice-over or one that is outdated — generate_voiceovers to record them.',
+  },
+  untaggedCast: {
+    kind: 'cast_not_tagged', severity: 'quality',
+    suggestion:
+      'These shots name people who have reference pictures, but nobody has tagged them there, so their photos stay out and every render invents ' +
+      'their faces. Tag whoever is SEEN in each shot with set_shot_characters (free) BEFORE its image is made.',
   },
   weaveCharacters: {
     kind: 'weave_characters', severity: 'quality',

@@ -39,6 +39,13 @@ test('a face that nobody has drawn holds back a film that looks finished', () =>
   assert.deepEqual([analysis.ready, analysis.issues.map(({ kind }) => kind)], [false, ['recurring_without_sheet']]);
 });
 
+test('people whose photos stay out because nobody has tagged them are told', () => {
+  const characters = [{ id: 'm', name: 'Mara', references: ['refs/mara.jpg'] }, { id: 'k', name: 'Kai' }];
+  const list = [{ code: 'S1', desc: 'Mara waits for Kai' }, { code: 'S2', desc: 'Mara runs', characters: ['m'] }, { code: 'S3', desc: 'The sea' }];
+  const found = analyzeProject(filmOf(list, { characters })).issues.find(({ kind }) => kind === 'cast_not_tagged');
+  assert.deepEqual([found?.characters, found?.shots], [['Mara'], ['S1']]);
+});
+
 test('a film is asked about its basics only at its beginning', () => {
   const fresh = projectReadiness(filmOf([]));
   assert.deepEqual(fresh.missing.slice(0, 4), ['kind', 'material', 'lang', 'length']);

@@ -6,7 +6,7 @@ import { codesIn } from '../../project/shotNames.ts';
 import { bibleLineOf, lineNamed, nameOfLine } from '../imagePrompt/cleaners.ts';
 import { voKeyForShot, voNeedsGen } from '../speech/recordings.ts';
 import { isNarrator } from '../speech/speakers.ts';
-import { castInPicture, saidOf, speaksOf, taggedCast } from './presence.ts';
+import { castInPicture, saidOf, speaksOf, taggedCast, untaggedIn } from './presence.ts';
 
 /** Who comes and goes in a film, and by which names it knows them. */
 
@@ -74,6 +74,10 @@ export function renameCharacter(project: Film, character: Character, name: strin
   for (const cue of subtitles) cue.speaker = renamed(cue.speaker);
 }
 
+/** Whether somebody else may be meant by a name that a character had. */
+const isAlsoCalled = ({ characters }: Film, before: string, character: Character): boolean =>
+  characters.some((other) => other !== character && speaksOf(before, other.name));
+
 /**
  * The shots whose words call somebody as they were called before: their pictures may show two people. An import tags
  * nobody, so untagged shots count too, unless the old name may mean somebody else.
@@ -81,10 +85,26 @@ export function renameCharacter(project: Film, character: Character, name: strin
 export function promptsNaming(project: Film, before: string, character: Character): string[] {
   // "Mara" may still be said of Mara Vell.
   if (speaksOf(before, character.name)) return [];
-  const isShared = project.characters.some((other) => other !== character && speaksOf(before, other.name));
+  const isShared = isAlsoCalled(project, before, character);
   const mayShow = (shot: Shot): boolean => (shot.characters.length ? taggedCast(project, shot).includes(character) : !isShared);
   const isOutdated = (shot: Shot): boolean => mayShow(shot) && speaksOf(saidOf(shot), before);
   return codesIn(project, boardShots(project).filter(isOutdated));
+}
+
+/** The shots in which somebody is still spoken to, or of, by the name they had before: the film would say it. */
+export function linesNaming(project: Film, before: string, character: Character): string[] {
+  if (speaksOf(before, character.name) || isAlsoCalled(project, before, character)) return [];
+  const isCalled = ({ vo }: Shot): boolean => speaksOf(vo, before, project.characters);
+  return codesIn(project, boardShots(project).filter(isCalled));
+}
+
+/** Whose photos would go along with shots that only name them, had somebody tagged them there. */
+export function untaggedCast(project: Pick<Project, 'acts' | 'characters'>): { name: string; shots: string[] }[] {
+  const named = boardShots(project).map((shot) => ({ shot, people: untaggedIn(project, shot) }));
+  return project.characters.filter(({ references }) => references.length).flatMap((one) => {
+    const shots = named.filter(({ people }) => people.includes(one)).map(({ shot }) => shot);
+    return shots.length ? [{ name: one.name, shots: codesIn(project, shots) }] : [];
+  });
 }
 
 const LONGEST_TOLD = 120;
