@@ -17,6 +17,19 @@ export const FRAME_SIZES: Readonly<Record<string, FrameSize>> = Object.freeze({
   '43': [1440, 1080],
 });
 
+/** What they are called, by the same aspects. */
+export const FRAME_NAMES = Object.freeze({
+  '169': '16:9',
+  '916': '9:16',
+  '235': '2.35:1',
+  '239': '2.39:1',
+  '219': '21:9',
+  '185': '1.85:1',
+  '143': '1.43:1',
+  '11': '1:1',
+  '43': '4:3',
+});
+
 const WIDESCREEN = FRAME_SIZES['169']!;
 
 /** Width by height, of a size or an aspect ratio in whichever way a provider writes it. */
@@ -101,6 +114,9 @@ export const aspectOf = (film: Shaped, usualSize: string): string => {
   const frame = frameOf(film, usualSize);
   return Object.keys(FRAME_SIZES).find((aspect) => FRAME_SIZES[aspect] === frame)!;
 };
+
+/** What people call that frame, such as 9:16. */
+export const frameNameOf = (film: Shaped, usualSize: string): string => FRAME_NAMES[aspectOf(film, usualSize) as keyof typeof FRAME_NAMES];
 
 /** The size of a film's stills where nobody names one, in pixels: the usual one, unless the film has another shape. */
 export function stillSizeOf(film: Shaped, usualSize: string): string {

@@ -88,7 +88,7 @@ export function buildProjectBrief({
             'noch einmal, ohne zu fragen.',
         ]
       : ['In diesem Film wurde vom Agenten noch nichts getan.']),
-    'Dauerhafte Entscheidungen des Nutzers („immer Hochformat", „die Kommissarin trägt immer Handschuhe") gehören in ' +
+    'Dauerhafte Entscheidungen des Nutzers („es ist immer Winter", „die Kommissarin trägt immer Handschuhe") gehören in ' +
       'set_project_context — dieses Journal hält nur Taten fest.',
   ].filter(Boolean).join('\n');
 }

@@ -2,6 +2,8 @@
 export const FILM: readonly string[] = [
   'The natural order is import_script, then images, then videos (each clip is animated from its still), then voice-overs, and lipsync_shots for talking close-ups, which needs the still and the voice-over first.',
 
+  'THE FILM’S SHAPE (16:9, an upright 9:16 for phones, a square) is chosen by the user in the header of the storyboard, under “Aspect Ratio”; you have no tool for it. Every picture is made in that shape, whatever a prompt or the bible says. When the user wants another one, ask them to choose it there BEFORE the first picture is paid for; the card of generate_images shows which it is.',
+
   'Prompts are yours to edit: set_shot_prompt (free) rewrites a shot’s own image prompt, the exact text the image generator uses; then render the shot again with generate_images. Never hand the user a prompt to paste, and never say that a prompt cannot be changed. Editing the prompt is FREE; only the render spends.',
 
   'set_look (free) sets the whole project’s visual style. When the user describes a mood or names a reference (a film, series, game or art style), derive that reference’s look from your own knowledge (palette, light, world, texture, feel) and write it as one vivid cinematographic paragraph into `style`: describe the aesthetic without putting the work’s title into the prompt, optionally with a matching `genre`. For a reference you do not know, first ask for a couple of look words. Because it changes every shot, offer to regenerate the images afterwards. Two named looks can be picked by genre: "dravo" (a warm advertising look) and "ossilane" (perfectly symmetrical, dead-centre, wide-angle, pastel; it also drives symmetric, centred character positions, so pair it with set_shot_blocking).',

@@ -51,6 +51,16 @@ const ANCHOR = { ai: { image: { modelAnchor: { key: 'seedream-v5-lite', refKey: 
 const QUAY = { id: 'a', code: 'S01', desc: 'A quay' };
 const ANN = { id: 'b', code: 'S02', desc: 'Ann waits', references: ['refs/b.jpg'] };
 
+test('whoever has a sheet made, or stills, hears who is named there without a tag', async (t) => {
+  const { card, studio, models, providers } = await desk(t, [QUAY, { id: 'b', code: 'S02', desc: 'Ann waits' }], ANCHOR);
+  saveApiKey(studio, 'a-key');
+  models.reply(/return STRICT JSON/, { text: JSON.stringify({ name: 'Ann', description: 'a woman in grey' }) });
+  const sheet = await (await card('generate_character_sheet', { concept: 'a woman in grey', name: 'Ann', views: ['front'] })).run();
+  const stills = await card('generate_images');
+  assert.deepEqual([sheet.untagged, stills.card.untagged, stills.card.ratio, (await stills.run()).untagged], [['Ann: S02'], ['Ann'], '16:9', ['Ann: S02']]);
+  assert.equal(providers.orders.length, 3);
+});
+
 test('stills: the card tells what is ordered and booked, and nobody pays twice', async (t) => {
   const { card, refusal, providers, turn, now, folder } = await desk(t, [QUAY, ANN, { id: 'c', code: 'S03', desc: 'The sea' }, { id: 'd', code: 'S04', src: 'refs/a.jpg' }], ANCHOR);
   assert.match(JSON.stringify(await refusal('generate_images', { shots: ['S99'] })), /no shots matched those codes \(S99\)/);

@@ -1,5 +1,6 @@
 import { wordsIn } from '../../edits/reading.ts';
 import { checkShots, preflightHint, type PreflightResult } from '../../film/checks/preflight.ts';
+import { frameNameOf } from '../../film/shape.ts';
 import { imageTargets, isEmpty, NOTHING_TO_DRAW, shouldSkipExisting } from '../../film/shots/paidWork.ts';
 import { genLog } from '../../generation/genLog.ts';
 import { planStills, runStills } from '../../generation/runs/stills.ts';
@@ -8,10 +9,10 @@ import { shownBy } from '../../generation/shotGen/history.ts';
 import { byPerson } from '../../generation/shotGen/orders.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Shot } from '../../project/records.ts';
-import { shotNames } from '../../project/shotNames.ts';
+import { codesIn, shotNames } from '../../project/shotNames.ts';
 import { modelForAgent } from '../../providers/agentModel.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
-import { defaultImageModel } from '../../settings/settings.ts';
+import { defaultImageModel, readSetting } from '../../settings/settings.ts';
 import { countRefusal, isGivenUp, REFUSAL_STOP } from '../refusals.ts';
 import type { ToolResult } from '../types.ts';
 import {
@@ -31,6 +32,10 @@ const BLOCKED =
   'refuses. Stop and ask the user how to change the scene, or to accept it as is.';
 
 const EMPTY = `${NOTHING_TO_DRAW}. Set one with set_shot_prompt (code OR id), then generate.`;
+
+const UNTAGGED =
+  'These shots only name these people, so none of their photos went along and their faces are invented. Tell the user so. Tag whoever is seen there ' +
+  '(set_shot_characters, free), and render those shots again only when the user wants it.';
 
 /** A long film has hundreds, and most are alike. */
 const FINDINGS_TOLD = 30;
@@ -115,6 +120,9 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots, (shot) => nameOf(shot as Shot).code);
   if (check?.hoch) return nothing(heldBack(check));
 
+  const ratio = frameNameOf(proj, readSetting(studio, 'defaultImageSize'));
+  const unphotographed = input.noRefs === true ? [] : byPerson(plan.orders, (order) => order.untagged);
+  const untagged = unphotographed.map(([name]) => name);
   const seen = shots.map(shownBy);
   const run = () =>
     onFilm(turn, studio, async (film) => {
@@ -148,7 +156,12 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
       const makers = [...new Set(success.map(({ model: by = plan.model.key }) => by))].join(' + ');
       return outcome(success.length, failures, {
         ...outcomeOf(made, refused, notOrderedTold(proj, codes, shots, 'no shot is called so')),
+        ...(success.length && unphotographed.length && {
+          untagged: unphotographed.map(([name, orders]) => `${name}: ${firstOf(codesIn(proj, orders.map(({ shot }) => shot)))}`),
+          untaggedNote: UNTAGGED,
+        }),
         model: makers || plan.model.key,
+        ratio,
         ...(source === 'agent' && { anchored: false }),
         ...(modelNote && { modelNote }),
       });
@@ -157,9 +170,8 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   // With nothing to pay for there is nothing to agree to.
   if (!ordered.length) return answer(await run());
   const modelSource = plan.model.family === model.family || source === 'unpaid' || source === 'gone' ? source : 'sees-pictures';
-  const untagged = input.noRefs === true ? [] : byPerson(plan.orders, (order) => order.untagged).map(([name]) => name);
   const card = {
-    scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, makers: plan.makers, modelSource, modelNote,
+    scope, count: ordered.length, ratio, estCost: plan.cost, model: plan.model.key, makers: plan.makers, modelSource, modelNote,
     unseen: plan.unseen.length, untagged,
   };
   return { confirm: { kind: 'images', shotIds: ordered, card, run } };

@@ -49,6 +49,17 @@ export const CAPABILITIES: readonly Capability[] = [
     ui: 'Storyboard → drag the card there',
   },
   {
+    key: 'copy-shots', area: 'story', agent: '', probe: 'duplicateFromMenu',
+    label: 'Copy shots, or a whole scene, to the end of an act or layer',
+    ui: 'Card → ⋯ (or right-click) → "Duplicate to layer…"; for several select them → "COPY TO…"',
+  },
+  {
+    key: 'film-shape', area: 'image', agent: '', probe: 'setAspect',
+    label: 'Choose the shape (aspect ratio, format) of the film: landscape 16:9, upright portrait 9:16 for phones, square',
+    ui: 'Storyboard → the ratio in the header, such as 16:9 → "Aspect Ratio"',
+    note: 'Before the first picture is made: all are ordered in this shape, and those that are there keep theirs. Words in a prompt don’t turn a picture.',
+  },
+  {
     key: 'shot-text', area: 'story', agent: 'set_shot_prompt', probe: 'sf-desc',
     label: 'Write the action of a shot, the text its picture is made from',
     ui: 'Card → ✎ → "Description"',

@@ -1,5 +1,6 @@
 import { APP_THEMES } from '../../../../core/themes.ts';
 import { messageOf } from '../../../../core/answers.ts';
+import { FRAME_NAMES } from '../../../../film/shape.ts';
 import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { applyTheme, currentTheme } from '../../common/theme.ts';
@@ -14,15 +15,15 @@ const VIEWS = ['grid', 'center', 'tree', 'timeline'];
 export type AspectKey = keyof typeof ASPECT_RATIOS;
 
 export const ASPECT_RATIOS = Object.freeze({
-  '169': { label: '16:9', class: 'aspect-169' },
-  '219': { label: '21:9', class: 'aspect-219' },
-  '916': { label: '9:16', class: 'aspect-916' },
-  '235': { label: '2.35:1', class: 'aspect-235' },
-  '239': { label: '2.39:1', class: 'aspect-239' },
-  '185': { label: '1.85:1', class: 'aspect-185' },
-  '143': { label: '1.43:1', class: 'aspect-143' },
-  '11': { label: '1:1', class: 'aspect-11' },
-  '43': { label: '4:3', class: 'aspect-43' },
+  '169': { label: FRAME_NAMES['169'], class: 'aspect-169' },
+  '219': { label: FRAME_NAMES['219'], class: 'aspect-219' },
+  '916': { label: FRAME_NAMES['916'], class: 'aspect-916' },
+  '235': { label: FRAME_NAMES['235'], class: 'aspect-235' },
+  '239': { label: FRAME_NAMES['239'], class: 'aspect-239' },
+  '185': { label: FRAME_NAMES['185'], class: 'aspect-185' },
+  '143': { label: FRAME_NAMES['143'], class: 'aspect-143' },
+  '11': { label: FRAME_NAMES['11'], class: 'aspect-11' },
+  '43': { label: FRAME_NAMES['43'], class: 'aspect-43' },
 });
 
 /** The frame that the board is drawn in, as a number. */
