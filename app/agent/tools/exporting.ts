@@ -26,6 +26,8 @@ const exportTheFilm: FreeTool = async (input, { ctx: { folder, selectedShotIds }
   const { outPath, scope, cut, width, height, missing, notices, subtitles, stats: { segments, voices, seconds, transition, transitionDowngraded } } = done;
   const isBurned = Boolean(subtitles?.burned);
   const joins = transition === 'cut' ? 'hard cuts' : transition;
+  const isSpoken = transition === 'cut' && !transitionDowngraded && voices > 0 && Object.hasOwn(CUT_TEMPLATES, cut);
+  const spokenCuts = isSpoken && CUT_TEMPLATES[cut as keyof typeof CUT_TEMPLATES].transition !== 'cut' ? ' in place of its dissolves, so that no line fades in' : '';
   const downgraded = transitionDowngraded ? ' — the genre asks for dissolves, but a cut this long is joined with hard cuts' : '';
   const spoken = isBurned ? ', burned-in subtitles' : hasSubtitles ? ' (no subtitle text found)' : '';
   return {
@@ -35,7 +37,7 @@ const exportTheFilm: FreeTool = async (input, { ctx: { folder, selectedShotIds }
     ...(missing.length && { missingShots: missing }),
     ...(notices.length && { notices }),
     note:
-      `Exported ${scope} → ${outPath}. ${segments} shots, cut as ${labelOf(cut)} (${joins}${downgraded}), ${voices} voice-over line(s)${spoken}, ` +
+      `Exported ${scope} → ${outPath}. ${segments} shots, cut as ${labelOf(cut)} (${joins}${downgraded}${spokenCuts}), ${voices} voice-over line(s)${spoken}, ` +
       `~${Math.round(seconds)}s at ${width}x${height}.`,
   };
 };

@@ -177,14 +177,15 @@ const createProject: FreeTool = async (input, turn, studio) => {
   if (!made.ok) return { error: made.error || 'Anlegen fehlgeschlagen.' };
   turn.created = made.folderPath;
   turn.emit(FILM_CHANGED);
+  const { folder } = turn.ctx;
   return {
     ok: true,
     created: name,
     folder: made.folderPath,
     note:
-      `Der Film "${name}" ist angelegt. Er ist aber NOCH NICHT GEÖFFNET — du arbeitest gerade weiterhin im vorherigen Film. Sag dem Nutzer in ` +
+      `Der Film "${name}" ist angelegt. Er ist aber NOCH NICHT GEÖFFNET${folder ? ' — du arbeitest gerade weiterhin im vorherigen Film' : ''}. Sag dem Nutzer in ` +
       'EINEM Satz, dass er den neuen Film in der Filmliste öffnen soll, und mach in diesem Zug NICHTS mehr. Alles Weitere (Skript einlesen, ' +
-      'Figuren übernehmen, Ortsblätter holen) gehört in die nächste Nachricht, wenn der neue Film offen ist — sonst landet es im alten Film.',
+      `Figuren übernehmen, Ortsblätter holen) gehört in die nächste Nachricht, wenn der neue Film offen ist${folder ? ' — sonst landet es im alten Film' : ''}.`,
   };
 };
 

@@ -89,7 +89,7 @@ export const failuresTold = (failures: readonly Failure[], length = 300): { fail
 
 export const firstOf = (codes: readonly string[]): string => codes.slice(0, LISTED).join(', ');
 
-export const STOPPED = 'stopped by user partway through';
+export const STOPPED = 'stopped by user partway through.';
 
 /** How to go on where a service has not answered: it may have taken the order, and a second one is paid for as well. */
 export const AFTER_SILENCE =
