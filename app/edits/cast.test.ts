@@ -68,7 +68,7 @@ test('whoever renames somebody hears which prompts still call them as before', (
 });
 
 test('whoever renames somebody hears where the old name is still spoken', () => {
-  const shots = [{ code: 'S0', vo: 'Mara? Is that you?', voSpeaker: 'Kai' }, { code: 'S1', vo: 'Nobody.', voSpeaker: 'Mara' }, { code: 'S2', voLines: [{ speaker: 'Kai', line: 'Come, Mara.' }, { speaker: 'Mara', line: 'No.' }] }]
+  const shots = [{ code: 'S0', vo: 'Mara? Is that you?', voSpeaker: 'Kai' }, { code: 'S1', vo: 'Nobody.', voSpeaker: 'Mara' }, { code: 'S2', vo: 'Come, Mara.' }]
     .map((shot, index) => ({ id: `s${index}`, ...shot }));
   const spoken = (...others: object[]) =>
     applyCharacterEdit(filmOf(shots, { characters: [{ id: 'm', name: 'Mara' }, ...others] }), { name: 'Mara', rename: 'Nela' }, given()).linesWithOldName;
