@@ -22,8 +22,8 @@ export function resultOf(answer: object): ToolResult {
   return isRefusal ? refused({ error: reasonOf(error), ...named }) : inWords({ ok: true, ...answer });
 }
 
-/** What another call has bought already. By now the shot may have other words, and its agent want a new picture for them. */
+/** What another call has done already. By now the shot may have other words, and its agent want a new picture for them. */
 export function toldBefore({ content: [{ text }], isError }: ToolResult): ToolResult {
-  const toldBefore = 'This was made for an earlier call just like this one, and nothing was spent now. If it is to be made anew, call once more.';
+  const toldBefore = 'This was done for an earlier call just like this one: nothing was done or spent now. If it is to be done anew, call once more.';
   return { ...inWords({ ...(JSON.parse(text) as Dict), toldBefore }), ...(isError && { isError }) };
 }

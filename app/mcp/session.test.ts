@@ -178,7 +178,7 @@ test('what was bought while nobody could tell who had given up is told to whoeve
   assert.deepEqual([(await first).bought, (await another).ok], [1, true]);
   const { bought: told, toldBefore } = await again;
   assert.deepEqual([told, bought], [1, 1]);
-  assert.match(String(toldBefore), /nothing was spent now/);
+  assert.match(String(toldBefore), /nothing was done or spent now/);
   const anew = call(paid);
   await soon();
   release();
@@ -217,9 +217,9 @@ test('what costs nothing goes on without its client, and the same call gets its 
     }), true),
     outlasts: { shows: async () => shown },
   };
-  const givenUp = async (): Promise<void> => {
+  const givenUp = async (tool = slow): Promise<void> => {
     const hangUp = new AbortController();
-    const never = call(slow, {}, hangUp.signal);
+    const never = call(tool, {}, hangUp.signal);
     await when(() => begun.length > 0);
     hangUp.abort();
     assert.match(String((await never).error), /its work goes on/);
@@ -237,7 +237,14 @@ test('what costs nothing goes on without its client, and the same call gets its 
   await givenUp();
   begun[0]!.end();
   await soon();
-  assert.equal((await call(slow)).number, 1, 'its answer was kept');
+  assert.deepEqual(await call(slow), { ok: true, folder: one, number: 1 }, 'its answer was kept');
+
+  begun.length = 0;
+  const unseen: Tool = { ...slow, name: 'zemro_budget', outlasts: {} };
+  await givenUp(unseen);
+  begun[0]!.end();
+  await soon();
+  assert.match(String((await call(unseen)).toldBefore), /call once more/, 'what it did may have been undone since');
 
   begun.length = 0;
   await givenUp();

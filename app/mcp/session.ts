@@ -176,7 +176,10 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     if (tool.outlasts && film) {
       const found = await lastingFor(tool, args, name, film, stopped);
       if (!('work' in found)) return { answer: resultOf(found) };
-      const answer = heardOf(name, found.work, stopped);
+      const isOver = found.work.until < Infinity;
+      const heard = heardOf(name, found.work, stopped);
+      // What shows of the film is compared. Of all else nobody knows whether it is still as it was.
+      const answer = isOver && !tool.outlasts.shows ? heard.then(toldBefore) : heard;
       // Whoever joins asks again and again, and nobody else would have a turn.
       if (!found.isJoined || tool.outlasts.isAwaited) await answer;
       return { answer };

@@ -138,7 +138,7 @@ test('whoever hangs up pays for the piece under way, gets it, and buys no other'
   assert.deepEqual(await call('generate_video', { ...order, scope: ['a'] }).then(({ generated }) => [generated, providers.orders.length]), [1, 2]);
   const { toldBefore, ...told } = await call('generate_video', order);
   assert.deepEqual([told, providers.orders.length], [ran, 2]);
-  assert.match(String(toldBefore), /nothing was spent now/, 'its user may have wanted another clip');
+  assert.match(String(toldBefore), /nothing was done or spent now/, 'its user may have wanted another clip');
   assert.notDeepEqual(await call('generate_video', order), ran);
 });
 
