@@ -4,8 +4,8 @@ import { test, type TestContext } from 'node:test';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 
 /** The desk with its wall open on a film of four shots and an insert behind the last. */
-async function openWall(t: TestContext) {
-  const board = await openBoard(t);
+async function openWall(t: TestContext, prepare?: Parameters<typeof openBoard>[1]) {
+  const board = await openBoard(t, prepare);
   const { app, folder } = board;
   const { page } = app;
   await app.go('create');
@@ -198,4 +198,14 @@ test('shots go behind another by dragging, and by a list with keys alone', async
   assert.equal(await page.$('.drag-label'), null);
   await page.waitForSelector('#sbview', { hidden: true });
   await reads('0 1 2 3 | 4>3');
+});
+
+test('a clip is shown also on an upright card with inserts', async (t) => {
+  const { page } = await openWall(t, (shots) => Promise.resolve(void Object.assign(shots[3]!, { src: 'still.jpg', video: 'clip.mp4' })));
+  await page.click('#sb-aspect');
+  await page.locator('#pickbox ::-p-text(9:16)').click();
+  await page.waitForSelector('#sb-inner.narrow');
+  const showClip = '[data-sid=shot00003] [data-click=sbShowVideo]';
+  await page.click(showClip);
+  await page.waitForSelector(`${showClip}[aria-pressed=true]`);
 });
