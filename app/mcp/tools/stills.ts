@@ -14,6 +14,10 @@ import { needsImage, resolveScope, scopeSchema } from '../scope.ts';
 import { dryRunPlan, noImageModel } from '../spending.ts';
 import { tool } from '../tool.ts';
 
+const PICTURES_STAY_OUT = 'No model of this order sees pictures, so the references of these shots and the photos of their cast stay out.';
+const TAG_WHO_IS_SEEN =
+  'The words of these shots name people who are not tagged there, so no photo of them goes along. Tag whoever is seen (zemro_set_shot_characters, free)';
+
 export const stillTools = [
   tool('zemro_generate_image', {
     description:
@@ -51,11 +55,11 @@ export const stillTools = [
         }),
         ...(plan.unseen.length && {
           referencesNotSent: codesIn(project, plan.unseen),
-          referencesNote: 'No model of this order sees pictures, so the references of these shots and the photos of their cast stay out. Tell the user before you confirm.',
+          referencesNote: `${PICTURES_STAY_OUT} Tell the user${confirm ? '' : ' before you confirm'}.`,
         }),
         ...(untagged.length && {
           untagged: untagged.map(([name, own]) => ({ name, shots: codesIn(project, own.map(({ shot }) => shot)) })),
-          untaggedNote: 'The words of these shots name people who are not tagged there, so no photo of them goes along. Tag whoever is seen (zemro_set_shot_characters, free) before you confirm.',
+          untaggedNote: `${TAG_WHO_IS_SEEN}${confirm ? ', and ask the user whether these stills are to be made again' : ' before you confirm'}.`,
         }),
       };
       const price = { unit: Math.max(imagePrice(plan.model), ...plan.orders.map((order) => imagePrice(order.model))), total: plan.price };
