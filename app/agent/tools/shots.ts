@@ -1,11 +1,11 @@
 import { EDITS } from '../../edits/index.ts';
+import { WAY_BACK } from '../../project/wayBack.ts';
 import { editTool } from './changing.ts';
 import type { FreeTools } from './tool.ts';
 
 /** Which shots there are, in which order, and how each is taken. */
 
 const NO_UNDO = 'This cannot be undone with Ctrl+Z.';
-const WAY_BACK = `${NO_UNDO} Storyboard → "Tools" → "Backups" has the film as it was before.`;
 
 /** A long film would be told twice. */
 const MOST_TWICE = 60;
@@ -24,7 +24,7 @@ export const shotTools = {
     },
   }),
   delete_shots: editTool(EDITS.delete_shots, {
-    tell: (done) => ({ ...done, note: `Deleted ${done.deleted.length} shot(s); ${done.remaining} left${inserts(done.reAnchored)}. ${WAY_BACK}` }),
+    tell: (done) => ({ ...done, note: `Deleted ${done.deleted.length} shot(s); ${done.remaining} left${inserts(done.reAnchored)}. ${NO_UNDO} ${WAY_BACK}` }),
   }),
   reorder_shots: editTool(EDITS.reorder_shots, { tell: (done) => ({ ...done, note: `New order: ${done.order.length > MOST_TWICE ? 'it stands in `order`.' : done.order.join(' → ')}` }) }),
   prune_empty_acts: editTool(EDITS.prune_empty_acts, {

@@ -63,7 +63,9 @@ test('an agent makes a film from nothing, names its shots, casts and places them
   assert.match(String((await call('use_shot_version', { code: 'C01', path: 'a.png' })).error), /not in this shot's history/);
   assert.equal(((await call('get_shot', { shot: 'C01', code: 'C02' })).shot as Dict).code, 'C01');
   assert.equal((await call('delete_shots', { shots: ['C01', 'C02'] })).ok, false);
-  assert.equal((await call('delete_shots', { shots: ['C01'] })).deleted, 1);
+  const { deleted, note } = await call('delete_shots', { shots: ['C01'] });
+  assert.equal(deleted, 1);
+  assert.match(String(note), /Backups/);
 
   const film = await loadProject(folder);
   assert.deepEqual(film.acts[0]!.layers[0]!.shots.map(({ code, cameraType, characters }) => [code, cameraType, characters.length]), [['C02', 'WS', 1]]);

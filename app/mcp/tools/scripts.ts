@@ -79,7 +79,7 @@ export const scriptTools = [
       mode: z
         .enum(['append', 'replace'])
         .optional()
-        .describe('append (default) = add to the open project; replace = swap its acts/shots (cast, mood board, budget are kept)'),
+        .describe('append (default) = add to the open project; replace = swap its acts/shots (cast, mood board, budget are kept; the app’s Tools → Backups has the old acts)'),
       film: z.number().int().optional().describe('0-based index of one film when the document holds more than one.'),
       presetId: z.string().optional().describe('A director style by id or name (default: the film’s, else the app’s).'),
       model: z.string().optional().describe('The AI model id (default: the app’s default).'),

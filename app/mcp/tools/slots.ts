@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { EDITS } from '../../edits/index.ts';
 import { addCodedShots } from '../../edits/slots.ts';
+import { WAY_BACK } from '../../project/wayBack.ts';
 import { asGiven, editTool } from '../editTool.ts';
 
 /** The shape of the film: which shots there are, under which codes and in which order. */
@@ -58,7 +59,7 @@ export const slotTools = [
       confirmDeleteAll: z.boolean().optional().describe('Required true if the deletion would wipe every shot or the whole main line.'),
     },
     input: asGiven,
-    tell: ({ deleted, missing, remaining, reAnchored = 0 }) => ({ deleted: deleted.length, ...(missing.length && { missing }), remaining, reAnchored }),
+    tell: ({ deleted, missing, remaining, reAnchored = 0 }) => ({ deleted: deleted.length, ...(missing.length && { missing }), remaining, reAnchored, note: WAY_BACK }),
   }),
   editTool('zemro_reorder_shots', EDITS.reorder_shots, {
     description: 'Change the order in which shots are cut, within one layer of the first act. FREE.',
