@@ -3,7 +3,7 @@ import { bibleStillSays, dropCharacters, linesNaming, promptsNaming, renameChara
 import { hasOwnPhoto } from '../film/cast/sheetPictures.ts';
 import { exactlyCalled, nameKey, personCalled, refuseSharedNames } from '../project/names.ts';
 import { USUAL_COLOUR, type Character } from '../project/records.ts';
-import { shotNames, type ShotName } from '../project/shotNames.ts';
+import { codesIn, shotNames, type ShotName } from '../project/shotNames.ts';
 import { addressed, anyKeyPresent, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
 import type { Edit } from './types.ts';
 
@@ -74,7 +74,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
     ok: true,
     created: !known,
     character: { id, name: character.name, description: character.description, color: character.color, references: references.length },
-    ...(outdated.length && { promptsWithOldName: outdated }),
+    ...(outdated.length && { promptsWithOldName: codesIn(project, outdated) }),
     ...(spoken.length && { linesWithOldName: spoken }),
     ...(notes.length && { note: notes.join(' ') }),
   };

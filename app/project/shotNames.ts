@@ -1,7 +1,15 @@
-import { asText } from '../core/values.ts';
+import { asText, shortened } from '../core/values.ts';
 import { boardShots } from './boardOrder.ts';
 import { nameKey } from './names.ts';
 import type { Project, Shot } from './records.ts';
+
+const LONGEST_BEGINNING = 30;
+
+/** What people know a shot by. Those made on the desk have no code, and nobody has ever seen an id. */
+export const knownAs = ({ id, code, desc }: Pick<Shot, 'id' | 'code' | 'desc'>): string => {
+  const beginning = shortened(desc, LONGEST_BEGINNING);
+  return code.trim() || (beginning ? `“${beginning}”` : id);
+};
 
 /** The names alone, for lists that only say which shots. */
 export const codesIn = (project: Pick<Project, 'acts'>, shots: readonly Pick<Shot, 'id' | 'code'>[]): string[] => {

@@ -2,6 +2,7 @@ import { someOf } from '../core/count.ts';
 import { USUAL_SECONDS } from '../core/lengths.ts';
 import { filmOrder, type FilmOrderEntry, isBackgrounds } from '../project/film-order.ts';
 import type { Act, Layer, Shot, Timeline } from '../project/records.ts';
+import { knownAs } from '../project/shotNames.ts';
 import type { CutRequestItem } from './types.ts';
 
 /** What a final cut is made of. */
@@ -12,7 +13,7 @@ export type MediaItem = CutRequestItem & { insert: boolean; anchorId: string | n
 export const layerKey = (act: Act, ai: number, layer: Layer, li: number): string => `${act.id || `a${ai}`}::${layer.id || `l${li}`}`;
 
 /** Shots by the names their maker knows. */
-export const namedShots = (shots: readonly Pick<Shot, 'code' | 'id'>[]): string => someOf(shots.map(({ code, id }) => code || id));
+export const namedShots = (shots: readonly Pick<Shot, 'code' | 'id' | 'desc'>[]): string => someOf(shots.map(knownAs));
 
 /** Whether somebody has cut the film on the timeline: what merely follows the storyboard there isn't kept with it. */
 export const hasOwnCut = ({ clips = [], videoClips, overlayClips, audioTracks }: Timeline): boolean =>

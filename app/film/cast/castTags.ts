@@ -82,13 +82,13 @@ const isAlsoCalled = ({ characters }: Film, before: string, character: Character
  * The shots whose words call somebody as they were called before: their pictures may show two people. An import tags
  * nobody, so untagged shots count too, unless the old name may mean somebody else.
  */
-export function promptsNaming(project: Film, before: string, character: Character): string[] {
+export function promptsNaming(project: Film, before: string, character: Character): Shot[] {
   // "Mara" may still be said of Mara Vell.
   if (speaksOf(before, character.name)) return [];
   const isShared = isAlsoCalled(project, before, character);
   const mayShow = (shot: Shot): boolean => (shot.characters.length ? taggedCast(project, shot).includes(character) : !isShared);
   const isOutdated = (shot: Shot): boolean => mayShow(shot) && speaksOf(saidOf(shot), before);
-  return codesIn(project, boardShots(project).filter(isOutdated));
+  return boardShots(project).filter(isOutdated);
 }
 
 /** The shots in which somebody is still spoken to, or of, by the name they had before: the film would say it. */

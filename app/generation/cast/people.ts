@@ -4,6 +4,7 @@ import { takeIn } from '../../film/cast/joining.ts';
 import { changeVoices } from '../../film/speech/recordings.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import type { Character, LoadedProject } from '../../project/records.ts';
+import { knownAs } from '../../project/shotNames.ts';
 import type { Machine } from '../../studio.ts';
 import { forgetSheets } from '../sheets/kept.ts';
 import { addPhotos } from './photos.ts';
@@ -23,7 +24,7 @@ function put(project: LoadedProject, { id, name, ...wish }: CharacterWish): Save
     Object.assign(stored, wish);
     const outdated = promptsNaming(project, before, stored);
     const stale = bibleStillSays(project, stored, described);
-    return { ok: true, id, ...(outdated.length && { promptsWithOldName: outdated }), ...(stale && { bibleStillSays: stale }) };
+    return { ok: true, id, ...(outdated.length && { promptsWithOldName: outdated.map(knownAs) }), ...(stale && { bibleStillSays: stale }) };
   }
   // What is left out gets its usual value with the next load.
   const newcomer = { ...wish, id: crypto.randomUUID().slice(0, 16), name } as Character;

@@ -3,6 +3,7 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { NOTHING_TO_DRAW } from '../../../../film/shots/paidWork.ts';
 import { byPerson, sharesOf, shownFor, type Order } from '../../../../generation/shotGen/orders.ts';
 import type { ImageSettings, Shot } from '../../../../project/records.ts';
+import { knownAs } from '../../../../project/shotNames.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { ic } from '../../common/icons.ts';
 import { toThumbSrc } from '../media.ts';
@@ -23,7 +24,7 @@ type Asked = {
   empty: readonly Shot[];
 };
 
-const names = (shots: readonly Shot[]): string => shots.map(({ code, id }) => code || id).join(', ');
+const names = (shots: readonly Shot[]): string => shots.map(knownAs).join(', ');
 
 export const batchForm = ({ stills, isChosen, models, modelKey, size, image, empty }: Asked): Markup => html`
   <div class="batch-form with-picture">
@@ -49,7 +50,7 @@ export const batchFooter = (stills: number): Markup => html`
   <button class="button" data-click="closeDialog">Cancel</button>
   <button class="button danger" data-click="startBatchGen">⚠ GENERATE ${count(stills, 'image').toUpperCase()}</button>`;
 
-const codes = (orders: readonly Order[], most?: number): string => someOf(orders.map(({ shot: { code, id } }) => code || id), most);
+const codes = (orders: readonly Order[], most?: number): string => someOf(orders.map(({ shot }) => knownAs(shot)), most);
 
 /** Several people stand in one line, each with the first of their shots. */
 const people = (orders: readonly Order[], namesOf: (order: Order) => readonly string[]): Markup[] =>

@@ -1,6 +1,7 @@
 import { count, someOf } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
+import { knownAs } from '../../../../project/shotNames.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
@@ -23,7 +24,10 @@ const shotsNow = (): Map<string, BoardShot> => new Map(boardShots(openProject())
 
 function reportBody(making: Making, { success, failed, leftOut, skipped, endedBy }: Report): Markup {
   const shots = shotsNow();
-  const nameOf = ({ shotId, code }: { shotId: string; code?: string }): string => code || shots.get(shotId)?.code || shotId;
+  const nameOf = ({ shotId, code }: { shotId: string; code?: string }): string => {
+    const shot = shots.get(shotId);
+    return code || (shot ? knownAs(shot) : shotId);
+  };
   const names = (list: { shotId: string; code?: string }[]): string => list.map(nameOf).join(', ');
   const words = ({ shotId }: { shotId: string }): string => shots.get(shotId)?.desc ?? '';
   const reasons = failuresByReason(failed, (failure) => friendlyGenError(failure.error, words(failure)));
