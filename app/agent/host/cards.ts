@@ -1,5 +1,7 @@
 import { messageOf, refuse, type Answer } from '../../core/answers.ts';
+import { someOf } from '../../core/count.ts';
 import { hexId } from '../../core/ids.ts';
+import { boardShots } from '../../project/boardOrder.ts';
 import { asText, listOrEmpty, readNumber, startOf, type Dict } from '../../core/values.ts';
 import type { ConfirmEvent, PaidAction, ToolResult, Turn } from '../types.ts';
 import { assetsChanged, FILM_CHANGED } from '../tools/changing.ts';
@@ -12,6 +14,14 @@ type Waiting = { event: ConfirmEvent; action: PaidAction; turn: Turn; settle(res
 
 /** What becomes of whatever had not begun when a turn was ended. */
 export const skipped = ({ reason }: AbortSignal): ToolResult => ({ skipped: true, note: asText(reason) || 'stopped by user' });
+
+const SHOTS_NAMED = 8;
+
+/** A model may have mistaken one shot for another, and whoever agrees to a number alone pays for the wrong one. */
+function whoseWork({ shotIds }: PaidAction, { ctx: { proj } }: Turn): { whose?: string[] } {
+  const shots = proj && shotIds.length ? boardShots(proj).filter(({ id }) => shotIds.includes(id)) : [];
+  return shots.length ? { whose: [someOf(shots.map(({ code, title }) => code || title || '—'), SHOTS_NAMED)] } : {};
+}
 
 export type Cards = {
   /** Shows the card of some work and waits until it is confirmed and done, declined, or its turn ends. */
@@ -49,7 +59,7 @@ export function createCards(): Cards {
         const { signal, conversation: { spent } } = turn;
         if (signal.aborted) return settle(skipped(signal));
         const reqId = toolUseId || hexId();
-        const event: ConfirmEvent = { ...action.card, type: 'confirm', reqId, tool, spent, cap: null };
+        const event: ConfirmEvent = { ...whoseWork(action, turn), ...action.card, type: 'confirm', reqId, tool, spent, cap: null };
         waiting.set(reqId, { event, action, turn, settle });
         signal.addEventListener('abort', () => waiting.delete(reqId) && settle(skipped(signal)), { once: true });
         turn.emit(event);

@@ -40,7 +40,7 @@ const flip: FreeTool = async (input, turn) => {
   await lookAgain(turn);
   turn.emit(assetsChanged('images', [shot.id]));
   const { axis, field, relativePath: file } = answer;
-  const lost = field === 'src' ? ', and any clip on this shot was dropped because it no longer matches' : '';
+  const lost = field === 'src' ? ', and any clip on this shot was let go of because it no longer matches, and is kept as a version' : '';
   const note = `Mirrored ${axis === 'vertical' ? 'top↔bottom' : 'left↔right'}. ${REVERSIBLE}${lost}.`;
   return { flipped: 1, shot: name, axis, field, file, note };
 };
