@@ -1,5 +1,6 @@
 import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { asText, shortened, type Dict } from '../../core/values.ts';
+import { sheetIn } from '../../film/cast/sheetPictures.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
 import { boardShots, shotPlaces, type ShotPlace } from '../../project/boardOrder.ts';
 import type { ImageVersion, Project, Shot } from '../../project/records.ts';
@@ -146,7 +147,8 @@ export function listShotSketches(project: Project, _input: Dict, { projectImages
     hasImage: shotHasImage(shot),
   }));
   const used = picturesInUse(project);
-  const orphans = projectImages.filter((path) => !used.has(path));
+  // A sheet that has been replaced shows somebody, not how a shot is framed.
+  const orphans = projectImages.filter((path) => !used.has(path) && !sheetIn(path));
   const bare = shots.filter(({ references }) => !references.length).map(({ code }) => code);
   return {
     shots: shots.slice(0, MAX_ROWS),
