@@ -183,9 +183,10 @@ const createProject: FreeTool = async (input, turn, studio) => {
     created: name,
     folder: made.folderPath,
     note:
-      `Der Film "${name}" ist angelegt. Er ist aber NOCH NICHT GEÖFFNET${folder ? ' — du arbeitest gerade weiterhin im vorherigen Film' : ''}. Sag dem Nutzer in ` +
-      'EINEM Satz, dass er den neuen Film in der Filmliste öffnen soll, und mach in diesem Zug NICHTS mehr. Alles Weitere (Skript einlesen, ' +
-      `Figuren übernehmen, Ortsblätter holen) gehört in die nächste Nachricht, wenn der neue Film offen ist${folder ? ' — sonst landet es im alten Film' : ''}.`,
+      `Der Film "${name}" ist angelegt. Er ist aber NOCH NICHT GEÖFFNET${folder ? ' — du arbeitest gerade weiterhin im vorherigen Film' : ''}. Sag dem Nutzer ` +
+      'kurz, dass er den neuen Film in der Filmliste öffnen soll, und mach in diesem Zug NICHTS mehr. Alles Weitere (Skript einlesen, ' +
+      `Figuren übernehmen, Ortsblätter holen) gehört in die nächste Nachricht, wenn der neue Film offen ist${folder ? ' — sonst landet es im alten Film' : ''}. ` +
+      'Dort beginnt ein neues Gespräch, das von diesem nichts weiß: Bitte den Nutzer, seine Wünsche (Skript, Format, Stil) dort noch einmal zu nennen.',
   };
 };
 
