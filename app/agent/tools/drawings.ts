@@ -10,6 +10,8 @@ import { storyCoverageWarning } from '../../intake/storyboardPdf/attach.ts';
 import { pagesPaidFor } from '../../intake/storyboardPdf/paidPages.ts';
 import { isClaudeKey } from '../../llm/claudeModels.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { WAY_BACK } from '../../project/wayBack.ts';
 import { readSetting } from '../../settings/settings.ts';
 import { fileFor } from './paths.ts';
 import { answer, onFilm } from './paying.ts';
@@ -35,6 +37,7 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
     if (!counted) return answer({ error: 'The PDF has no readable pages (it may be image-only, empty or password-protected).' });
 
     const mode = input.mode === 'replace' ? 'replace' : 'append';
+    const replaced = mode === 'replace' ? boardShots(ctx.proj).length : 0;
     const chosen = readSetting(studio, 'storyboardReadModel');
     const model = isClaudeKey(chosen) ? chosen : USUAL_READER;
     const pages = counted - (await pagesPaidFor(ctx.folder, { pdfPath, model }));
@@ -43,7 +46,7 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
       confirm: {
         kind: 'storyboardpdf',
         shotIds: [],
-        card: { file: lastPathPart(pdfPath), pages, mode },
+        card: { file: lastPathPart(pdfPath), pages, mode, replaced },
         run: () =>
           onFilm(turn, studio, async (film, job) => {
             const order = {
@@ -59,7 +62,7 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
             const read = await drawingsIntoFilm(studio.web, film, order, { isReplacing: mode === 'replace' });
             if (!read.ok) return { imported: false, error: read.error };
             const { shotCount: shots, pages, panelSaved, missBox, withStory, withoutStory, unreadPages, isReplaced } = read;
-            const behind = behindTold({ isReplacing: mode === 'replace', isReplaced, isWhole: !unreadPages.length });
+            const behind = [behindTold({ isReplacing: mode === 'replace', isReplaced, isWhole: !unreadPages.length }), isReplaced && replaced && WAY_BACK].filter(Boolean).join(' ');
             const warning = storyCoverageWarning(read);
             return {
               imported: true, shots, mode: isReplaced ? 'replace' : 'append', pages, panelSaved, missBox, withStory, withoutStory,

@@ -106,7 +106,8 @@ test('a script that broke off goes into the film once the same call has read the
   const again = await card('import_script', wish);
   assert.equal(again.card.chunks, 2, 'the part that failed, and the look');
   script.push(part('ACT 2'), LOOK);
-  const { codes: _, ...told } = await again.run();
+  const { codes: _, note, ...told } = await again.run();
+  assert.match(String(note), /Backups/);
   assert.deepEqual(told, { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
   assert.deepEqual([(await now()).acts.map(({ title }) => title), asked.length], [['ACT 1', 'ACT 2', 'ACT 3'], 5]);
 });
@@ -235,7 +236,8 @@ test('what was read before the studio was killed is not paid for again', async (
   assert.equal(again.card.chunks, 3);
   await changeProject(folder, (project) => void Object.assign(project, { ofALaterStudio: 'kept' }));
   script.push(part('ACT 2'), part('ACT 3'), LOOK);
-  const { codes: _, ...told } = await again.run();
+  const { codes: _, note, ...told } = await again.run();
+  assert.match(String(note), /Backups/);
   assert.deepEqual(told, { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
   const film = await now();
   assert.deepEqual([asked.length, film.name, film.acts.length, (film as Dict).ofALaterStudio], [4, 'Harbour', 3, 'kept']);

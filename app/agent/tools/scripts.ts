@@ -15,6 +15,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject } from '../../project/records.ts';
 import { codesIn } from '../../project/shotNames.ts';
+import { WAY_BACK } from '../../project/wayBack.ts';
 import { readLearnedStyles } from '../../settings/learnedStyles.ts';
 import { presetFolder } from '../../settings/presetHandlers.ts';
 import { getAllPresets } from '../../settings/presetStore.ts';
@@ -88,9 +89,9 @@ async function codesSince(folder: string, before: LoadedProject): Promise<string
 }
 
 /** What is told of a script that is in the film by now, and of what could not be read. */
-function importTold(made: ScriptImported, isReplacing: boolean, codes: readonly string[]): ToolResult {
+function importTold(made: ScriptImported, { isReplacing, replaced, codes }: { isReplacing: boolean; replaced: number; codes: readonly string[] }): ToolResult {
   const { addedActs, shots, isReplaced, leftOut } = made;
-  const note = oddlyImported(made, isReplacing);
+  const note = [oddlyImported(made, isReplacing), isReplaced && replaced && WAY_BACK].filter(Boolean).join(' ');
   // A second script begins with S01 too, and its shots are called otherwise.
   return { imported: true, addedActs, shots, ...(codes.length && { codes }), mode: isReplaced ? 'replace' : 'append', ...(leftOut.length && { partial: true }), ...(note && { note }) };
 }
@@ -149,6 +150,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
     });
     if (signal.aborted) return answer(STOPPED);
     const mode = input.mode === 'replace' ? 'replace' : 'append';
+    const replaced = mode === 'replace' ? boardShots(proj).length : 0;
     // The import that waits for its click has its own script, and the next one is asked for its own.
     pickedBefore(studio).script = '';
     return {
@@ -159,6 +161,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
           file: lastPathPart(path),
           chunks: plan.calls,
           mode,
+          replaced,
           film: typeof input.film === 'number' ? input.film : null,
           chars: script.length,
           preset: preset.name,
@@ -182,7 +185,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
             };
             const reading = scriptIntoFilm(studio.web, film, plan, { isReplacing: mode === 'replace' }, run);
             const made = await Promise.race([reading, givenUp(signal, () => keptTold(read, total))]);
-            return made.ok ? importTold(made, mode === 'replace', await codesSince(folder, proj)) : { imported: false, error: made.error };
+            return made.ok ? importTold(made, { isReplacing: mode === 'replace', replaced, codes: await codesSince(folder, proj) }) : { imported: false, error: made.error };
           }),
       },
     };

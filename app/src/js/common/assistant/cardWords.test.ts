@@ -44,6 +44,11 @@ test('a card names all that a click buys, and shows no amount of money', () => {
       `The agent wants to read the script <b>Skript</b> (4 AI calls, mode: replace). ${importing}`,
       'Style: Noir · Model: sonnet · Descriptions: German · Scenes: 3 of 9',
     ],
+    [
+      { tool: 'import_script', file: 'a.txt', chunks: 1, mode: 'replace', replaced: 6 },
+      `The agent wants to read the script <b>a.txt</b> (1 AI call, mode: replace). <b>6 shots that are there now will be replaced</b>, and the timeline edit with them. ${importing}`,
+      '',
+    ],
     [{ tool: 'import_script', file: 'a.txt', chunks: 1, lang: 'fr', scenesPicked: 0, sceneTotal: 9 }, `The agent wants to read the script <b>a.txt</b> (1 AI call, mode: append). ${importing}`, ''],
   ];
   for (const [card, question, details] of cases) {

@@ -40,8 +40,14 @@ const own = (table: Readonly<Record<string, string>>, key: unknown): string => {
 
 const PRICE = 'This costs money at your provider. Nothing is generated unless you confirm.';
 
-const importing = (what: string, file: string, work: string, mode: unknown): Markup =>
-  html`The agent wants to ${what} <b>${file}</b> (${work}, mode: ${mode === 'replace' ? 'replace' : 'append'}). Uses your API key. Only on confirmation.`;
+/** An import that replaces takes away what was paid for, and a mode in brackets warns nobody. */
+function goneTold({ mode, replaced }: Dict): Markup | string {
+  const gone = mode === 'replace' ? countOf(replaced) : 0;
+  return gone ? html` <b>${counted(gone, 'shot')} that ${gone === 1 ? 'is' : 'are'} there now will be replaced</b>, and the timeline edit with them.` : '';
+}
+
+const importing = (what: string, file: string, work: string, card: Dict): Markup =>
+  html`The agent wants to ${what} <b>${file}</b> (${work}, mode: ${card.mode === 'replace' ? 'replace' : 'append'}).${goneTold(card)} Uses your API key. Only on confirmation.`;
 
 function scriptOptions({ preset, model, lang, scenesPicked, sceneTotal }: Dict): string {
   const [style, key, language] = [asText(preset).trim(), asText(model).trim(), own(LANGUAGES, lang)];
@@ -89,12 +95,12 @@ export function cardWords(card: Dict): CardWords {
   if (tool === 'import_storyboard_pdf') {
     const pages = countOf(card.pages);
     const work = `${pages} page${pages === 1 ? '' : 's'} read with Claude vision`;
-    return { question: importing('import the storyboard PDF', asText(file) || 'Storyboard', work, card.mode), details: '', isOddModel: false };
+    return { question: importing('import the storyboard PDF', asText(file) || 'Storyboard', work, card), details: '', isOddModel: false };
   }
   if (tool === 'import_script') {
     const calls = countOf(card.chunks);
     const work = `${calls} AI call${calls === 1 ? '' : 's'}`;
-    return { question: importing('read the script', asText(file) || 'Skript', work, card.mode), details: scriptOptions(card), isOddModel: false };
+    return { question: importing('read the script', asText(file) || 'Skript', work, card), details: scriptOptions(card), isOddModel: false };
   }
   const count = countOf(card.count);
   const name = asText(tool);
