@@ -24,6 +24,10 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ['Network problem — check your connection and try again.', 'Netzwerkproblem — prüfe deine Verbindung und versuch es noch einmal.'],
   ['  ·  Reason: ', '  ·  Grund: '],
   [' Submit failed: ', ' hat den Auftrag abgelehnt: '],
+  ['Front view failed: ', 'Die Vorderansicht ist nicht entstanden: '],
+  ['Prompt generation failed: ', 'Das Blatt ließ sich nicht beschreiben: '],
+  ['Request error: ', 'Anfrage gescheitert: '],
+  ['Request timeout', 'Keine Antwort'],
   [' generation failed: ', ' hat nichts geliefert: '],
 
   [
