@@ -24,6 +24,9 @@ export const mediaBaseName = (name: string, limit: number): string =>
 /** Without what some systems forbid in names. */
 export const allowedInNames = (text: string): string => text.replace(/[<>:"|?*\\/\p{Cc}]/gu, '_');
 
+/** The name of a film in those of what is exported of it. */
+export const exportName = (film: string): string => film.replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '_');
+
 /** The start of a text that takes no more than so many bytes, as disks measure names. */
 export const startInBytes = (text: string, most: number): string => text.slice(0, new TextEncoder().encodeInto(text, new Uint8Array(most)).read);
 

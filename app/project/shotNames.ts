@@ -7,7 +7,7 @@ const LONGEST_BEGINNING = 30;
 
 /** What people know a shot by. Those made on the desk have no code, and nobody has ever seen an id. */
 export const knownAs = ({ id, code, desc }: Pick<Shot, 'id' | 'code' | 'desc'>): string => {
-  const beginning = shortened(desc, LONGEST_BEGINNING);
+  const beginning = shortened(desc.trim().split(/[.;\n]/)[0], LONGEST_BEGINNING);
   return code.trim() || (beginning ? `“${beginning}”` : id);
 };
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../core/answers.ts';
-import { startInBytes } from '../core/fileNames.ts';
+import { exportName, startInBytes } from '../core/fileNames.ts';
 import { readNumber } from '../core/values.ts';
 import { tryPlace } from '../files/wholeFile.ts';
 import { EXPORT_SIZES, FINALCUT_RES, sizeCalled } from '../film/shape.ts';
@@ -47,7 +47,7 @@ export async function writeFilm<Answer extends Delivered>(
     const signal = theirs ? AbortSignal.any([job.signal, theirs]) : job.signal;
     const answer = await answering<Answer | Rendering | Cancelled>(async () => {
       const stored = await loadProject(project).catch(() => null);
-      const name = startInBytes(stored?.name || 'movie', 100).replace(/[^A-Za-z0-9_-]+/g, '_');
+      const name = exportName(startInBytes(stored?.name || 'movie', 100));
       const outPath = await whereTo(join(project, `${name}${ending}.mp4`), signal);
       if (!outPath) return { ok: false, cancelled: true };
       const replaced = await writtenAt(outPath);

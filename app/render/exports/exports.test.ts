@@ -68,7 +68,7 @@ test('a film leaves as data that can be read back', async (t) => {
   await saveProject(film, bigFilm({ shots: 12, history: 1, name: 'A/B: C' }));
   assert.deepEqual(await exportXML({ fps: 25, aspect: '916' }), { ok: true, path, shotsExported: 12, audioTracks: 0 });
   assert.match(await readFile(path, 'utf8'), /<xmeml version="5">/);
-  assert.deepEqual(asked, [join(film, 'Caf____Co_2026-12-21.json'), join(film, `A_B_ C_${dayStamp()}.xml`)]);
+  assert.deepEqual(asked, [join(film, 'Café_Co_2026-12-21.json'), join(film, `A_B_ C_${dayStamp()}.xml`)]);
 });
 
 const shot = (given: Partial<Shot>): Shot => ({ src: 'a.png', code: '', audio: '', duration: 3, ...given }) as Shot;

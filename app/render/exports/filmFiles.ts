@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
-import { allowedInNames, dayStamp } from '../../core/fileNames.ts';
+import { allowedInNames, dayStamp, exportName } from '../../core/fileNames.ts';
 import { textOrEmpty } from '../../core/values.ts';
 import { atomicWrite } from '../../files/atomicWrite.ts';
 import { inSlices } from '../../project/projectFile/inSlices.ts';
@@ -21,7 +21,7 @@ export const filmFileHandlers = ({ session, platform: { dialogs } }: Studio): Ha
       if (!folder) return refuse(NO_PROJECT);
       const project = await loadProject(folder);
       const stamp = textOrEmpty(options?.stamp);
-      const name = (project.name || 'project').replace(/[^A-Za-z0-9_-]/g, '_') + (stamp && `_${stamp}`);
+      const name = exportName(project.name || 'project') + (stamp && `_${stamp}`);
       const path = await dialogs.saveFile({
         title: 'Export project as JSON',
         suggested: join(folder, `${allowedInNames(name)}.json`),

@@ -1,4 +1,5 @@
 import type { Answer } from '../../../../core/answers.ts';
+import { exportName } from '../../../../core/fileNames.ts';
 import { frameOf } from '../../../../film/shape.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
@@ -19,6 +20,6 @@ export async function printStoryboard({ project, addressOf, watermark }: Order):
   const pages = storyboardDocument({
     project, watermark, aspect: frameOf(project, defaultImageSize).join(':'), pictureOf: ({ src }) => pictures.get(src), date: new Date().toLocaleDateString(),
   });
-  const filename = (project.name || 'storyboard').replace(/[^A-Za-z0-9_-]/g, '_');
+  const filename = exportName(project.name || 'storyboard');
   return api.exportPDF(new Blob([pages.toString()]), { filename, landscape: true, pageSize: 'A4' });
 }
