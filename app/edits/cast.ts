@@ -75,7 +75,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
     created: !known,
     character: { id, name: character.name, description: character.description, color: character.color, references: references.length },
     ...(outdated.length && { promptsWithOldName: codesIn(project, outdated) }),
-    ...(spoken.length && { linesWithOldName: spoken }),
+    ...(spoken.length && { linesWithOldName: codesIn(project, spoken) }),
     ...(notes.length && { note: notes.join(' ') }),
   };
 };

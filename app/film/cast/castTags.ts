@@ -92,10 +92,10 @@ export function promptsNaming(project: Film, before: string, character: Characte
 }
 
 /** The shots in which somebody is still spoken to, or of, by the name they had before: the film would say it. */
-export function linesNaming(project: Film, before: string, character: Character): string[] {
+export function linesNaming(project: Film, before: string, character: Character): Shot[] {
   if (speaksOf(before, character.name) || isAlsoCalled(project, before, character)) return [];
   const isCalled = ({ vo }: Shot): boolean => speaksOf(vo, before, project.characters);
-  return codesIn(project, boardShots(project).filter(isCalled));
+  return boardShots(project).filter(isCalled);
 }
 
 /** Whose photos would go along with shots that only name them, had somebody tagged them there. */

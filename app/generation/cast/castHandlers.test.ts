@@ -27,7 +27,7 @@ const paper = sharp({ create: { width: 40, height: 30, channels: 3, background: 
 const BITMAP = Buffer.from('424d3a0000000000000036000000280000000100000001000000010018000000000004000000130b0000130b00000000000000000000ff000000', 'hex');
 
 test('a change keeps what it does not name, and whoever goes also leaves the shots', async (t) => {
-  const shots = [{ id: 'one', characters: ['mara', 'tom'] }, { id: 'two', characters: ['mara'] }, { id: 'three', code: 'S3', desc: 'Mara runs' }, { id: 'four', desc: 'Mara waits' }];
+  const shots = [{ id: 'one', characters: ['mara', 'tom'] }, { id: 'two', characters: ['mara'] }, { id: 'three', code: 'S3', desc: 'Mara runs' }, { id: 'four', desc: 'Mara waits' }, { id: 'five', code: 'S5', vo: 'Run, Mara!' }];
   const { cast, film, people } = await atDesk(t, {
     acts: [{ id: 'a', layers: [{ id: 'l', shots }] }],
     characters: [{ id: 'mara', name: 'Mara', voiceId: 'v1', references: ['refs/a.jpg'] }, { id: 'tom', name: 'Tom' }],
@@ -39,11 +39,11 @@ test('a change keeps what it does not name, and whoever goes also leaves the sho
   assert.deepEqual([mara!.voiceId, mara!.description, mara!.references], ['v1', 'red coat', ['refs/a.jpg']]);
   assert.deepEqual([nela!.name, nela!.color, nela!.references], ['Nela', '#00F0FF', []]);
 
-  assert.deepEqual(await cast.saveCharacter({ id: 'mara', name: 'Lena' }), { ok: true, id: 'mara', promptsWithOldName: ['S3', '“Mara waits”'] });
+  assert.deepEqual(await cast.saveCharacter({ id: 'mara', name: 'Lena' }), { ok: true, id: 'mara', promptsWithOldName: ['S3', '“Mara waits”'], linesWithOldName: ['S5'] });
 
   assert.deepEqual(await cast.deleteCharacter('mara'), { ok: true });
   const { acts } = await loadProject(film);
-  assert.deepEqual(acts[0]!.layers[0]!.shots.map(({ characters }) => characters), [['tom'], [], [], []]);
+  assert.deepEqual(acts[0]!.layers[0]!.shots.map(({ characters }) => characters), [['tom'], [], [], [], []]);
 });
 
 test('pictures of somebody go to the one whom the shots know, unless there are some already', async (t) => {

@@ -1,5 +1,5 @@
 import { messageOf, refuse, type Refusal } from '../../core/answers.ts';
-import { bibleStillSays, dropCharacters, promptsNaming, renameCharacter } from '../../film/cast/castTags.ts';
+import { bibleStillSays, dropCharacters, linesNaming, promptsNaming, renameCharacter } from '../../film/cast/castTags.ts';
 import { takeIn } from '../../film/cast/joining.ts';
 import { changeVoices } from '../../film/speech/recordings.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
@@ -23,8 +23,15 @@ function put(project: LoadedProject, { id, name, ...wish }: CharacterWish): Save
     if (name !== undefined) renameCharacter(project, stored, name);
     Object.assign(stored, wish);
     const outdated = promptsNaming(project, before, stored);
+    const spoken = linesNaming(project, before, stored);
     const stale = bibleStillSays(project, stored, described);
-    return { ok: true, id, ...(outdated.length && { promptsWithOldName: outdated.map(knownAs) }), ...(stale && { bibleStillSays: stale }) };
+    return {
+      ok: true,
+      id,
+      ...(outdated.length && { promptsWithOldName: outdated.map(knownAs) }),
+      ...(spoken.length && { linesWithOldName: spoken.map(knownAs) }),
+      ...(stale && { bibleStillSays: stale }),
+    };
   }
   // What is left out gets its usual value with the next load.
   const newcomer = { ...wish, id: crypto.randomUUID().slice(0, 16), name } as Character;

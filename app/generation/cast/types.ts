@@ -11,6 +11,8 @@ export type SavedCharacter = Answer<{
   id: string;
   /** The shots whose words still have the name from before. */
   promptsWithOldName?: string[];
+  /** Those in which somebody still says it. */
+  linesWithOldName?: string[];
   /** What the continuity bible says of them, if not the new description. */
   bibleStillSays?: string;
 }>;

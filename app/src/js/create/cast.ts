@@ -151,8 +151,9 @@ async function saveTyped(typed: CastData['typed']): Promise<Answer> {
     if (Object.keys(changes).length) {
       const saved = await api.saveCharacter({ id, ...changes });
       if (!saved.ok) return saved;
-      const { promptsWithOldName: outdated, bibleStillSays: stale } = saved;
+      const { promptsWithOldName: outdated, linesWithOldName: spoken, bibleStillSays: stale } = saved;
       if (outdated) tellToMend(`⚠ Den alten Namen haben noch die Texte von: ${someOf(outdated)}. Setze dort den neuen ein, sonst zeigen Bilder womöglich zwei Personen.`);
+      if (spoken) tellToMend(`⚠ Gesprochen wird der alte Name noch in: ${someOf(spoken)}. Ändere diese Zeilen im WORKSPACE und nimm sie neu auf.`);
       if (stale) tellToMend(`⚠ Die Continuity Bible (im WORKSPACE) sagt noch „${stale}“. Danach richten sich Shots, bei denen niemand eingetragen ist.`);
     }
     // More may have been typed meanwhile.

@@ -111,8 +111,9 @@ async function saveCharFromEditor(button: HTMLButtonElement): Promise<void> {
   dialog.close();
   revealPerson(saved.id);
   toast('CHARACTER SAVED');
-  const { promptsWithOldName: outdated, bibleStillSays: stale } = saved;
+  const { promptsWithOldName: outdated, linesWithOldName: spoken, bibleStillSays: stale } = saved;
   if (outdated) toast(`⚠ These shots’ texts still have the old name: ${someOf(outdated)}. Put the new one there, or their pictures may show two people.`);
+  if (spoken) toast(`⚠ The old name is still spoken in: ${someOf(spoken)}. Change these lines, and record them anew.`);
   if (stale) toast(`⚠ The continuity bible still says “${stale}”. Shots on which nobody is tagged follow that.`);
 }
 

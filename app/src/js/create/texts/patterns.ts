@@ -51,6 +51,10 @@ export const PATTERNS: readonly (readonly [german: string, english: string])[] =
     '⚠ These shots’ texts still have the old name: {t}. Put the new one there, or their images may show two people.',
   ],
   [
+    '⚠ Gesprochen wird der alte Name noch in: {t}. Ändere diese Zeilen im WORKSPACE und nimm sie neu auf.',
+    '⚠ The old name is still spoken in: {t}. Change these lines in the WORKSPACE, and record them anew.',
+  ],
+  [
     '⚠ Die Continuity Bible (im WORKSPACE) sagt noch „{t}“. Danach richten sich Shots, bei denen niemand eingetragen ist.',
     '⚠ The continuity bible (in the WORKSPACE) still says “{t}”. Shots on which nobody is tagged follow that.',
   ],
