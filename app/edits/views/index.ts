@@ -44,7 +44,7 @@ const NOTHING: Known = Object.freeze({
   selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], luts: [], projectImages: [],
 });
 
-export const NO_PROJECT = 'No project is open. Ask the user to open a project first.';
+export const NO_PROJECT = 'No project is open. Ask the user to open a project first; for a new film, make one with create_project.';
 const UNREADABLE =
   "A project is open, but its file can't be read just now. Tell the user so: its drive may be away, and Tools → Backups has earlier states.";
 

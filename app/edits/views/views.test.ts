@@ -12,7 +12,7 @@ const rows = (answer: Dict, list = 'shots'): Dict[] => answer[list] as Dict[];
 const codes = (answer: Dict): unknown[] => rows(answer).map(({ code }) => code);
 
 test('what needs a film says so, what needs none answers', () => {
-  assert.equal(read('project_status', {}, {}).error, 'No project is open. Ask the user to open a project first.');
+  assert.match(String(read('project_status', {}, {}).error), /^No project is open\. .* create_project/);
   assert.equal(read('constructor', {}, { proj: film([]) }).error, 'Unknown tool: constructor');
   assert.equal(read('list_presets', {}, {}).count, 0);
   const broken = { acts: [{ layers: [{ shots: [{}] }] }] } as unknown as Project;
