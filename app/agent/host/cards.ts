@@ -2,6 +2,7 @@ import { messageOf, refuse, type Answer } from '../../core/answers.ts';
 import { someOf } from '../../core/count.ts';
 import { hexId } from '../../core/ids.ts';
 import { boardShots } from '../../project/boardOrder.ts';
+import { knownAs } from '../../project/shotNames.ts';
 import { asText, listOrEmpty, readNumber, startOf, type Dict } from '../../core/values.ts';
 import type { ConfirmEvent, PaidAction, ToolResult, Turn } from '../types.ts';
 import { assetsChanged, FILM_CHANGED } from '../tools/changing.ts';
@@ -20,7 +21,7 @@ const SHOTS_NAMED = 8;
 /** A model may have mistaken one shot for another, and whoever agrees to a number alone pays for the wrong one. */
 function whoseWork({ shotIds }: PaidAction, { ctx: { proj } }: Turn): { whose?: string[] } {
   const shots = proj && shotIds.length ? boardShots(proj).filter(({ id }) => shotIds.includes(id)) : [];
-  return shots.length ? { whose: [someOf(shots.map(({ code, title }) => code || title || '—'), SHOTS_NAMED)] } : {};
+  return shots.length ? { whose: [someOf(shots.map(knownAs), SHOTS_NAMED)] } : {};
 }
 
 export type Cards = {
