@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
@@ -92,7 +92,7 @@ test('a first film is made from the desk alone', async (t) => {
 
   // A line that somebody has recorded is heard, and its shot is as long as it.
   const film = await readFilm(folder);
-  Object.assign(boardShots(film)[0]!, { vo: 'She is gone.', voAudio: 'gone.mp3' });
+  Object.assign(boardShots(film)[0]!, { code: '', vo: 'She is gone.', voAudio: 'gone.mp3' });
   await writeFile(join(folder, 'gone.mp3'), await sound());
   await writeFile(join(folder, PROJECT_FILE), JSON.stringify(film));
   await app.go('create');
@@ -118,6 +118,7 @@ test('a first film is made from the desk alone', async (t) => {
   app.dialogs.answers.push(stills);
   await click('[data-click=exportTarget][data-a0="n:2"]');
   await notice('1 images written out.');
+  assert.deepEqual(await readdir(stills), ['S01 · A FERRY LEAVES AT DAWN.jpg']);
   app.dialogs.answers.push(join(app.documents, 'storyboard.pdf'));
   await click('[data-click=exportTarget][data-a0="n:3"]');
   await notice('PDF done');

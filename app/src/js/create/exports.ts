@@ -8,6 +8,7 @@ import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { printStoryboard } from '../common/printing/index.ts';
 import { toSrc } from './media.ts';
+import { shotLabel } from './naming.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
 import { isBusy, tellFailure, toast, whileBusy } from './work.ts';
@@ -44,7 +45,7 @@ async function assemble(width: number, height: number): Promise<void> {
 
 async function exportStills(): Promise<void> {
   if (isBusy()) return;
-  const items = S.shots.filter(({ src }) => src).map(({ id, src, code }) => ({ image: src, shotCode: code || id }));
+  const items = S.shots.flatMap(({ src, code }, index) => (src ? { image: src, shotCode: code || shotLabel(index) } : []));
   if (!items.length) return toast('Es gibt noch keine Bilder zum Ausgeben.');
   const answer = await whileBusy(`Kopiere ${items.length} Bilder — Zielordner wählen …`, () => answering(() => api.exportShotsImages(items)));
   if (!answer.ok) return answer.error === CANCELLED ? undefined : tellFailure(answer.error || 'Ausgeben fehlgeschlagen.');
