@@ -91,6 +91,9 @@ test('equal deeds of a day are one line, the latest first and failures last', ()
       '- NICHT geglückt: 01.03.  Bilder erzeugt · seedream — refused',
     ].join('\n'),
   );
+  const [refused, done] = [deed('gen_vo', '01', { ok: false, shots: ['S1'] }), deed('gen_vo', '01', { shots: ['S1', 'S2'] })];
+  assert.doesNotMatch(summarizeJournal([refused, done]), /NICHT/, 'what was done later did not fail');
+  for (const open of [[done, refused], [deed('gen_vo', '01', { ok: false, shots: ['S3'] }), done]]) assert.match(summarizeJournal(open), /NICHT/);
   assert.equal(summarizeJournal([normalizeEntry({ ...deed('import_script', '01', { n: 9 }), part: true })!]), '- 01.03.  Skript importiert (9) — nur zum TEIL');
   const days = codes(10).map((_, index) => String(index + 10));
   const many = days.flatMap((day) => [deed('set_look', day), deed('gen_vo', day, { ok: false })]);

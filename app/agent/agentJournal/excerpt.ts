@@ -35,6 +35,10 @@ function joined(group: JournalEntry, later: JournalEntry): JournalEntry {
   };
 }
 
+/** What went wrong at first, and has been done since, is done: whoever reads otherwise does it again, or tells its user so. */
+const isMadeUpFor = ({ t, ok, shots = [] }: JournalEntry, since: readonly JournalEntry[]): boolean =>
+  !ok && since.some((later) => later.t === t && later.ok && shots.every((code) => !later.shots || later.shots.includes(code)));
+
 const MAX_WIDTH = 200;
 const MAX_FAILURES = 2;
 
@@ -57,7 +61,7 @@ const orUsual = (wish: number | undefined, usual: number): number => (wish !== u
 
 /** What was done, latest first, then what went wrong. */
 export function summarizeJournal(entries: readonly JournalEntry[], { maxLines, maxChars }: ExcerptSize = {}): string {
-  const deeds = coalesce(entries.filter(({ t }) => t !== 'wish'));
+  const deeds = coalesce(entries.filter((entry, index) => entry.t !== 'wish' && !isMadeUpFor(entry, entries.slice(index + 1))));
   const latest = (isDone: boolean, limit: number): string[] =>
     lastOf(deeds.filter(({ ok }) => ok === isDone), limit).map(lineOf).reverse();
   const lines = [

@@ -10,7 +10,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
-import { refuseNamesakes } from '../../project/shotNames.ts';
+import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
 import { isSameFolder, openFilm } from '../../session.ts';
 import type { Studio } from '../../studio.ts';
 import type { ToolResult, Turn } from '../types.ts';
@@ -130,6 +130,10 @@ export async function makeForShots(
 ): Promise<Made | { error: string }> {
   const there = new Map(boardShots(await loadProject(folder)).map((shot) => [shot.id, shot]));
   const gone = shots.filter(({ id }) => !there.has(id));
+  // The film as it was when they were named.
+  const before = turn.ctx.proj ?? { acts: [] };
+  const nameOf = shotNames(before);
+  const names = new Map(boardShots(before).map((shot) => [shot.id, nameOf(shot).code]));
   const needless = shots.flatMap(({ id }) => there.get(id) ?? []).filter(hasIt);
   const wanted = shots.filter(({ id }) => there.has(id) && !needless.some((shot) => shot.id === id));
   const total = gone.length + wanted.length;
@@ -143,7 +147,7 @@ export async function makeForShots(
       else if (progress.phase === 'starting') tell(gone.length + (progress.current ?? 1) - 1);
     },
   };
-  const failures: Failure[] = gone.map(({ id }) => ({ shot: id, error: NO_SHOT }));
+  const failures: Failure[] = gone.map(({ id }) => ({ shot: names.get(id) ?? id, error: NO_SHOT }));
   if (!wanted.length) return { success: [], failures, needless, skipped: needless.length, cost: 0, isStopped: turn.signal.aborted, notBegun: 0 };
   const ran = await run(wanted, client);
   if (!ran.ok) return { error: ran.error };

@@ -152,14 +152,16 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
       for (const { code, file, model: by } of success) log(`${code} | OK ${file} (model=${by})`);
       for (const { shot, error } of failures) log(`${shot} | FAILED: ${error}`);
       log(`=== AGENT IMAGE RUN DONE === ok=${success.length} fail=${failures.length}${isStopped ? ' (stopped by user)' : ''}`);
+      const drawn = new Set(success.map(({ shotId }) => shotId));
+      const faceless = unphotographed.flatMap(([name, orders]) => {
+        const shown = orders.flatMap(({ shot }) => (drawn.has(shot.id) ? shot : []));
+        return shown.length ? `${name}: ${firstOf(codesIn(proj, shown))}` : [];
+      });
       // Shots with references may need a sibling of the model.
       const makers = [...new Set(success.map(({ model: by = plan.model.key }) => by))].join(' + ');
       return outcome(success.length, failures, {
         ...outcomeOf(made, refused, notOrderedTold(proj, codes, shots, 'no shot is called so')),
-        ...(success.length && unphotographed.length && {
-          untagged: unphotographed.map(([name, orders]) => `${name}: ${firstOf(codesIn(proj, orders.map(({ shot }) => shot)))}`),
-          untaggedNote: UNTAGGED,
-        }),
+        ...(faceless.length && { untagged: faceless, untaggedNote: UNTAGGED }),
         model: makers || plan.model.key,
         ratio,
         ...(source === 'agent' && { anchored: false }),
