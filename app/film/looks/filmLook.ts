@@ -16,6 +16,12 @@ export function effectiveLook({ ai, cutGenre }: Film, wanted = ''): string {
   return look === NO_LOOK ? '' : look;
 }
 
+/** The look that a film's next pictures will have when it is cut in another rhythm; undefined where that changes nothing. */
+export function lookByCut(film: Film, cutGenre: string): string | undefined {
+  const look = effectiveLook({ ...film, cutGenre });
+  return look === effectiveLook(film) ? undefined : look;
+}
+
 /** Whether somebody has decided how the film looks. */
 export const isLookChosen = ({ ai: { image = {} } }: Pick<Film, 'ai'>): boolean =>
   [image.lookStyle, image.stylePrefix].some((words) => words?.trim());

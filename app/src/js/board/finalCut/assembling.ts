@@ -11,6 +11,7 @@ import { toast } from '../../common/toast.ts';
 import { endStep } from '../history.ts';
 import { saveAll } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
+import { chooseCutStyle } from '../stills/cutStyle.ts';
 import { linesRecorded } from '../voices.ts';
 import { openedDialog, pickedItems, readWish } from './controls.ts';
 import { hideProgress, showProgress } from './rendering.ts';
@@ -45,7 +46,7 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
   if (!items.length) return toast('Nothing to assemble — tick at least one layer with shots');
   endStep();
   const film = openProject();
-  film.cutGenre = cutGenre;
+  chooseCutStyle(cutGenre);
   // Another account may lack the film's own.
   if (speech?.narratorVoiceId) changeVoices(film, () => void (film.narrationVoiceId = speech.narratorVoiceId));
   if (speech) await linesRecorded();

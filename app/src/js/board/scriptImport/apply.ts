@@ -13,6 +13,7 @@ import { theScript } from '../../common/film/asked.ts';
 import { flushPendingSave, goProjects, save } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
+import { chooseCutStyle } from '../stills/cutStyle.ts';
 import { styleOfFilm } from './input.ts';
 import { bibleIn } from './rules.ts';
 import { currentRun, keepRun, scriptOf, type Run } from './run.ts';
@@ -46,10 +47,9 @@ async function intoThisFilm(run: Run, bible: string, mode: ApplyMode): Promise<s
     return told;
   });
   if (!answer.ok) return answer.error;
-  const film = openProject();
-  const { ai } = film;
+  const { ai } = openProject();
   if (run.input.cutStyle) {
-    film.cutGenre = run.input.cutStyle;
+    chooseCutStyle(run.input.cutStyle);
     void save();
   }
   if (bible && oneLine(bible) !== oneLine(ai.image?.characterContext)) {

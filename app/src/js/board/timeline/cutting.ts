@@ -15,6 +15,7 @@ import { templateFor } from '../finalCut/words.ts';
 import { endStep, pushHistory } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
+import { chooseCutStyle } from '../stills/cutStyle.ts';
 import { change, desk, editNow, isFixed, isLocked, select, shotsNow } from './desk.ts';
 import { applyPlan, planItems } from './model/autoCut.ts';
 import { cuesFromVoices, newCue } from './model/cues.ts';
@@ -63,7 +64,7 @@ publish({
   tlAutoCut: autoCut,
   tlSetStyle(key: string) {
     pushHistory('Choose a cut style');
-    openProject().cutGenre = key;
+    chooseCutStyle(key);
     void save();
     drawStyles();
   },
