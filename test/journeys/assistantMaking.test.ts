@@ -59,7 +59,7 @@ test('stills, other stills, clips and voices are asked for, agreed to once each,
 
   script.push({ blocks: [call('generate_images', { shots: ['S01', 'S02'] })] }, { text: 'Two are new.' });
   await ask('The first two once more');
-  await agree(/generate 2 images: S01, S02\./);
+  await agree(/generate 2 images: shots S01, S02\./);
   await says('Two are new.');
   const after = await shots();
   assert.deepEqual(after.map(({ src }, index) => src !== before[index]!.src), [true, true, false, false, false]);

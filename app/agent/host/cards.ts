@@ -21,7 +21,7 @@ const SHOTS_NAMED = 8;
 /** A model may have mistaken one shot for another, and whoever agrees to a number alone pays for the wrong one. */
 function whoseWork({ shotIds }: PaidAction, { ctx: { proj } }: Turn): { whose?: string[] } {
   const shots = proj && shotIds.length ? boardShots(proj).filter(({ id }) => shotIds.includes(id)) : [];
-  return shots.length ? { whose: [someOf(shots.map(knownAs), SHOTS_NAMED)] } : {};
+  return shots.length ? { whose: [`${shots.length === 1 ? 'shot' : 'shots'} ${someOf(shots.map(knownAs), SHOTS_NAMED)}`] } : {};
 }
 
 export type Cards = {
