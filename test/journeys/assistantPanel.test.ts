@@ -98,7 +98,7 @@ test('a card is confirmed once, skipped, or clicked too late, and nothing else i
   script.push(making, { text: 'Both are there.' });
   await ask('Make the first two stills');
   await page.waitForSelector(card('.accent'));
-  assert.match((await rows()).at(-1)!, /^The agent wants to generate 2 images\. This costs money at your provider\./);
+  assert.match((await rows()).at(-1)!, /^The agent wants to generate 2 images: shots S01, S02\. This costs money at your provider\./);
   assert.equal(providers.orders.length, 0);
   await page.locator(card('.accent')).click({ count: 2 });
   await says('Both are there.');
