@@ -90,12 +90,11 @@ test('a first film is made from the desk alone', async (t) => {
   // The film plays all of the clip.
   assert.equal(ferry!.duration, providers.orders.at(-1)!.input.duration);
 
-  // A line that somebody has recorded is heard, and its shot is as long as it.
+  // A line that others have recorded meanwhile is heard, and its shot is as long as it.
   const film = await readFilm(folder);
   Object.assign(boardShots(film)[0]!, { code: '', vo: 'She is gone.', voAudio: 'gone.mp3' });
   await writeFile(join(folder, 'gone.mp3'), await sound());
   await writeFile(join(folder, PROJECT_FILE), JSON.stringify(film));
-  await app.go('create');
   await click('.detent:nth-child(4)');
   const path = join(app.documents, 'night-ferry.mp4');
   app.dialogs.answers.push(path);

@@ -7,6 +7,7 @@ import { missingPictures } from '../common/exporting.ts';
 import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { printStoryboard } from '../common/printing/index.ts';
+import { reloadShots } from './film.ts';
 import { toSrc } from './media.ts';
 import { shotLabel } from './naming.ts';
 import { hasProject, S } from './state.ts';
@@ -84,4 +85,11 @@ async function exportFilm(): Promise<void> {
 /** By the number that the window of an export carries. */
 const TARGETS: readonly (() => Promise<void>)[] = [() => assemble(1920, 1080), () => assemble(1080, 1920), exportStills, exportPdf];
 
-publish({ exportFilm, openFolder, exportTarget: (target: number) => (TARGETS[target] ?? exportPdf)() });
+/** Others may have worked on the film since the desk read it: a line recorded meanwhile is to be heard. */
+const ofFilmNow = (write: () => Promise<void>) => async (): Promise<void> => {
+  if (isBusy()) return;
+  if (S.project) await reloadShots();
+  await write();
+};
+
+publish({ exportFilm: ofFilmNow(exportFilm), openFolder, exportTarget: (target: number) => ofFilmNow(TARGETS[target] ?? exportPdf)() });
