@@ -87,7 +87,7 @@ test('many clips are as long as their shots and lines need', async (t) => {
   const model = { durations: [10, 5] } as unknown as VideoModel;
   for (const [given, cutGenre, length] of cases) {
     const shot = { id: 'x', duration: 3, vo: '', voAudio: '', voAudioFor: '', ...given } as Shot;
-    assert.deepEqual(await clipSeconds(studio, { folder, proj: { cutGenre } }, [shot], model), [length], JSON.stringify([given, cutGenre]));
+    assert.deepEqual(await clipSeconds(studio, { folder, proj: { cutGenre, timeline: { videoClips: [], overlayClips: [], audioTracks: [] } } }, [shot], model), [length], JSON.stringify([given, cutGenre]));
   }
 
   const answer = await clipHandlers(studio).generateVideoBatch({ shots: await seen('one', 'gone'), modelKey: 'seedance-2-t2v' });

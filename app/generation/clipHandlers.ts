@@ -9,7 +9,7 @@ import type { VideoModel } from '../providers/types.ts';
 import { extractVideoPoster } from '../render/ffmpeg/probes.ts';
 import { readSetting } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
-import { secondsOfLines } from './lineLengths.ts';
+import { secondsNeeded } from './neededSeconds.ts';
 import { clipJob, clipKey, CLIPS_JOB, clipSeconds, runClips } from './runs/clips.ts';
 import { generateVideoForShot } from './shotGen/clip.ts';
 import type { ForShot, GenProgress, ShotVideoResult } from './types.ts';
@@ -37,7 +37,7 @@ export function clipHandlers(studio: Studio): Handlers<ClipMember> {
       const film = folder && (await loadProject(folder));
       if (!film) return {};
       const wanted = new Set(listOrEmpty(shotIds));
-      return Object.fromEntries(await secondsOfLines(studio, folder, film, boardShots(film).filter(({ id }) => wanted.has(id))));
+      return Object.fromEntries(await secondsNeeded(studio, folder, film, boardShots(film).filter(({ id }) => wanted.has(id))));
     },
 
     async generateVideo(wish): Promise<ForShot<ShotVideoResult>> {

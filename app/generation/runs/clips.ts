@@ -9,7 +9,7 @@ import { extractVideoPoster } from '../../render/ffmpeg/probes.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import { runBatch, type Batch } from '../batch.ts';
-import { secondsOfLines } from '../lineLengths.ts';
+import { secondsNeeded } from '../neededSeconds.ts';
 import { generateVideoForShot } from '../shotGen/clip.ts';
 import { hasNewClip, shownBy } from '../shotGen/history.ts';
 import type { BatchAnswer, ClipBatch, Shown } from '../types.ts';
@@ -37,11 +37,11 @@ export function clipKey(
 }
 
 type Measuring = Pick<Machine, 'ffmpeg' | 'userData'>;
-type Cut = { folder: string; proj: Pick<Project, 'cutGenre'> };
+type Cut = { folder: string; proj: Pick<Project, 'cutGenre' | 'timeline'> };
 
 /** How many seconds are ordered for each shot where nobody names a length; nothing leaves it to the model. */
 export async function clipSeconds(machine: Measuring, { folder, proj }: Cut, shots: readonly Shot[], model: VideoModel): Promise<(number | undefined)[]> {
-  const lines = await secondsOfLines(machine, folder, proj, model.durations?.length ? shots : []);
+  const lines = await secondsNeeded(machine, folder, proj, model.durations?.length ? shots : []);
   return shots.map(({ id, duration }) => clipLengthFor(model, { duration, line: lines.get(id) ?? 0 }));
 }
 

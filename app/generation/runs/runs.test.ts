@@ -84,6 +84,14 @@ test('clips are planned as long as they are ordered, and priced by the second', 
   assert.deepEqual([duration, resolution], [10, '720p']);
 });
 
+test('a clip covers what the timeline shows of its shot', async (t) => {
+  const clips = [{ id: '1', shotId: 'a', startTime: 0, duration: 5.5 }, { id: '2', shotId: 'b', startTime: 5.5, duration: 3, clipIn: 2, speed: 2 }, { id: '3', shotId: 'c', startTime: 8.5, duration: 1 }];
+  const { folder, studio } = await filmAtWork(t, ['a', 'b', 'c'].map((id) => ({ id, code: id, desc: 'Rain', duration: 4 })), { timeline: { clips } });
+  const film = await loadProject(folder);
+  const { orders } = await planClips(studio, { folder, proj: film }, boardShots(film), videoModelDefForKey('seedance-2-t2v')!, { modelKey: 'seedance-2-t2v' });
+  assert.deepEqual(orders.map(({ seconds }) => seconds), [6, 8, 4]);
+});
+
 test('what others have made while the user was choosing is not bought again', async (t) => {
   const { folder, providers, studio, seen } = await filmAtWork(t, ['a', 'b', 'c'].map((id) => ({ id, code: id, desc: 'Rain', src: `${id}.jpg` })));
   const film = { folder, jobs: studio.jobs };

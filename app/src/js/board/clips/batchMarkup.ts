@@ -18,8 +18,8 @@ export const clipBatchForm = (models: readonly VideoModelEntry[], mode: Mode, cl
           ${option('shot', "Per shot — match each shot's length & narration (recommended)", 'shot')}
           ${option('fixed', 'Fixed length for all clips', 'shot')}
         </select>
-        <small class="hint">Per-shot uses each card's duration (and its VO/narration length), clamped to the model's range — so clips
-          are long enough and the final cut trims to your timing. Fixed uses the Duration field above for every clip.</small></label>
+        <small class="hint">Per-shot uses each card's duration (or its VO/narration length, or its length on the timeline, if longer), clamped
+          to the model's range — so clips are long enough and the final cut trims to your timing. Fixed uses the Duration field above for every clip.</small></label>
     </div>
     <div class="batch-shots" id="vg-shots"></div>
   </div>`;
