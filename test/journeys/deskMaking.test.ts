@@ -147,3 +147,14 @@ test('a batch names each model that it is going to be paid for with', async (t) 
   await idle();
   assert.deepEqual([...new Set(providers.orders.slice(ordered).map(({ model }) => model))], ['google/imagen4-ultra']);
 });
+
+test('whoever wants clips with a key for stills alone is shown which one is missing', async (t) => {
+  const { options } = await standIns(t);
+  const { app } = await openBoard(t, ([first]) => Promise.resolve(void (first!.src = 'still.webp')), options);
+  await app.api('saveProviderKey', 'fal', 'a-good-key-0000');
+  const { click, notice, reads } = await openDesk(app);
+  await click('.detent:nth-child(3)');
+  await click('[data-click=genVideo]');
+  await notice('Clips need a key of Atlas Cloud or kie.');
+  await reads('#sheet', 'NO KEY STORED YET');
+});

@@ -17,7 +17,8 @@ const PROVIDER = 'atlas';
 type KeyData = { key: string };
 
 function openSetupSheet(): void {
-  const { length } = S.models;
+  // Whoever has another service's key alone is sent here for clips.
+  const { length } = S.models.filter(({ provider }) => provider === PROVIDER);
   openSheet<KeyData>({
     title: 'EINRICHTUNG',
     meta: length ? 'BEREIT' : 'SCHRITT 1 VON 1',
