@@ -26,6 +26,7 @@ test('a shot says one line, or a dialogue', () => {
     [{ code: 'S01', line: 'Dark.', speaker: '' }, 'Dark.', 'KAI', false],
     [{ code: 'S01', line: 'Mara: Dark night.' }, 'Dark night.', 'Mara', false],
     [{ code: 'S01', line: 'MARA: Who?\nKAI: Me.' }, 'Who?\nMe.', 'MARA', true],
+    [{ code: 'S01', vo: 'Dark.', speaker: 'MARA' }, 'Dark.', 'MARA', false],
     [{ code: 'S01', lines: [] }, '', 'KAI', false],
     [{ code: 'S01', lines: [], line: 'Dark.', speaker: 'MARA' }, 'Dark.', 'MARA', false],
     [{ code: 'S01', lines: ['Me.'], line: '', speaker: '' }, 'Me.', '', false],

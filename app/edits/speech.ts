@@ -5,7 +5,7 @@ import { isNarrator } from '../film/speech/speakers.ts';
 import { nameKey, personCalled } from '../project/names.ts';
 import type { Character, Shot, VoiceLine } from '../project/records.ts';
 import { refuseNamesakes, shotFinder, shotNames } from '../project/shotNames.ts';
-import { anyKeyPresent, editsOf, wordsIn } from './reading.ts';
+import { anyKeyPresent, coalesceField, editsOf, wordsIn } from './reading.ts';
 import type { Edit, Refused, VoiceRow } from './types.ts';
 
 /** What is said in a film, by whom, and in which voice. */
@@ -13,6 +13,15 @@ import type { Edit, Refused, VoiceRow } from './types.ts';
 /** Longer lines are refused and never cut: they are the author's words. */
 export const VO_MAX = 2000;
 const LONGEST_NAME = 80;
+
+/** Models leave empty what they don't use. */
+const isEmpty = (lines: unknown): boolean => lines == null || lines === '' || (Array.isArray(lines) && !lines.length);
+
+/** Views call a shot's words `vo`, and models give them back by that name: beside a speaker they would be lost without a word. */
+function withLine(said: Dict): Dict {
+  const line = coalesceField(said, ['vo', 'text']);
+  return line === '' || anyKeyPresent(said, ['line']) || !isEmpty(said.lines) ? said : { ...said, line };
+}
 
 function rowsIn(code: string, lines: unknown, cast: readonly Character[]): VoiceLine[] | Refused {
   if (!Array.isArray(lines)) {
@@ -30,7 +39,7 @@ function rowsIn(code: string, lines: unknown, cast: readonly Character[]): Voice
     const which = `Line ${index + 1} for ${code}`;
     const row = typeof entry === 'string' ? { line: entry } : entry;
     if (!isDict(row)) return { error: `${which} is not {speaker, line}.` };
-    const line = oneLine(row.line);
+    const line = oneLine(withLine(row).line);
     if (!line) return { error: `${which} is empty — every dialogue line needs its words (\`line\`).` };
     if (line.length > VO_MAX) return { error: `${which} is ${line.length} characters; the limit is ${VO_MAX}.` };
     const said: Spoken = { vo: line, voSpeaker: oneLine(row.speaker, LONGEST_NAME) };
@@ -39,9 +48,6 @@ function rowsIn(code: string, lines: unknown, cast: readonly Character[]): Voice
   }
   return rows;
 }
-
-/** Models leave empty what they don't use. */
-const isEmpty = (lines: unknown): boolean => lines == null || lines === '' || (Array.isArray(lines) && !lines.length);
 
 type Words = Partial<Spoken> & { error?: undefined };
 
@@ -109,8 +115,9 @@ export type LinesSet = {
 };
 
 export const applyShotVo: Edit<LinesSet> = (project, input) => {
-  const edits = editsOf(input);
-  if (edits[0] === input && !anyKeyPresent(input, ['code'])) {
+  const asked = editsOf(input);
+  const edits = asked.map(withLine);
+  if (asked[0] === input && !anyKeyPresent(input, ['code'])) {
     return { error: 'Which shot? Pass `code` plus `line` (and optionally `speaker`) or `lines`, or an `edits` array.' };
   }
   const unclear = refuseNamesakes(project, edits.map((edit) => wordsIn(edit, 'code')));
