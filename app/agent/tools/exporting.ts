@@ -23,7 +23,7 @@ const exportTheFilm: FreeTool = async (input, { ctx: { folder, selectedShotIds }
   if (done.error !== undefined) return { error: done.error };
   emit(assetsChanged('export'));
 
-  const { outPath, scope, cut, width, height, missing, notices, subtitles, stats: { segments, voices, seconds, transition, transitionDowngraded } } = done;
+  const { outPath, scope, cut, width, height, missing, notices, subtitles, stats: { segments, clips, stills, voices, seconds, transition, transitionDowngraded } } = done;
   const isBurned = Boolean(subtitles?.burned);
   const joins = transition === 'cut' ? 'hard cuts' : transition;
   const isSpoken = transition === 'cut' && !transitionDowngraded && voices > 0 && Object.hasOwn(CUT_TEMPLATES, cut);
@@ -37,7 +37,7 @@ const exportTheFilm: FreeTool = async (input, { ctx: { folder, selectedShotIds }
     ...(missing.length && { missingShots: missing }),
     ...(notices.length && { notices }),
     note:
-      `Exported ${scope} → ${outPath}. ${segments} shots, cut as ${labelOf(cut)} (${joins}${downgraded}${spokenCuts}), ${voices} voice-over line(s)${spoken}, ` +
+      `Exported ${scope} → ${outPath}. ${segments} shots${clips && stills ? ` (${stills} of them without a clip, seen as a still)` : ''}, cut as ${labelOf(cut)} (${joins}${downgraded}${spokenCuts}), ${voices} voice-over line(s)${spoken}, ` +
       `~${Math.round(seconds)}s at ${width}x${height}.`,
   };
 };
