@@ -82,6 +82,13 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
 
   ['Generation is already running for this shot. Stop it or wait before starting again.', 'Für diesen Shot läuft schon etwas. Brich es ab oder warte, bis es fertig ist.'],
   ['no prompt and no reference — nothing to draw', 'weder Text noch Vorlage — es gibt nichts zu zeichnen'],
+  [
+    'The provider reported success but returned no image — try again or pick another model.',
+    'Der Anbieter meldet Erfolg, hat aber kein Bild geliefert — versuch es noch einmal, oder nimm ein anderes Modell.',
+  ],
+  [' — the provider may still finish and bill it', ' — vielleicht liefert und berechnet der Anbieter es noch'],
+  ['This film is no longer at {t}. What was made for it is at ', 'Der Film liegt nicht mehr in {1}. Was für ihn entstanden ist, liegt in '],
+  ['It was deleted meanwhile.', 'Das wurde inzwischen gelöscht.'],
   ['Target shot was deleted.', 'Der Shot wurde gelöscht.'],
   ['Shot not found: ', 'Den Shot gibt es nicht mehr: '],
   ['Character not found', 'Diese Figur gibt es nicht mehr.'],
@@ -144,6 +151,17 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ['.doc format is not supported — please save as .docx and try again.', '.doc wird nicht gelesen — sichere das Skript als .docx und versuch es noch einmal.'],
   ['The AI returned no usable storyboard object. Please generate again.', 'Das Modell hat kein brauchbares Storyboard geliefert. Versuch es noch einmal.'],
 
+  [
+    'The AI response contained no shots in the expected format (acts → layers → shots). Please generate again — try a different director preset or model, or shorten the script a little.',
+    'Die Antwort des Modells enthielt keine brauchbaren Shots. Versuch es noch einmal, mit einem anderen Modell oder einem kürzeren Skript.',
+  ],
+  [
+    ' response is not valid JSON (possibly truncated or too long). First 200 characters: ',
+    ' hat etwas Unbrauchbares geantwortet, vielleicht abgeschnitten. So beginnt es: ',
+  ],
+  ['The connection broke off in the middle of the answer.', 'Die Verbindung ist mitten in der Antwort abgerissen.'],
+  ['File does not exist: ', 'Die Datei gibt es nicht: '],
+
   ['Another PDF is still being made — wait for it to finish.', 'Ein anderes PDF entsteht noch — warte, bis es fertig ist.'],
   ['The clip of shot {t} can’t be read; the film shows its still instead.', 'Der Clip von Shot {1} lässt sich nicht lesen; der Film zeigt stattdessen sein Bild.'],
   ['The picture of shot {t} can’t be shown; the film stays black there.', 'Das Bild von Shot {1} lässt sich nicht zeigen; der Film bleibt dort schwarz.'],
@@ -174,6 +192,8 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ['It may lie behind this window. What was begun waits for it.', 'Er liegt vielleicht hinter diesem Fenster. Was begonnen wurde, wartet auf ihn.'],
   ['CLOSE THE FILE DIALOG', 'DIALOG SCHLIESSEN'],
   ['LEAVE IT OPEN', 'OFFEN LASSEN'],
+  ['There is no room to put the film together: the disk of {t} is full.', 'Für den fertigen Film reicht der Platz nicht: Das Laufwerk von {1} ist voll.'],
+  ['ffmpeg is not bundled in this build', 'FFmpeg fehlt, und ohne das entsteht kein Film'],
   ['No usable clips or stills found for these shots', 'Von diesen Shots wurde weder Clip noch Bild gefunden.'],
   ['The film’s cut style isn’t on this computer, so its shots kept their lengths.', 'Der Schnittstil des Films ist nicht auf diesem Rechner, deshalb behielten die Shots ihre Längen.'],
   ['The LUT “{t}” can’t be found or read, so it was left out.', 'Die LUT „{1}“ wurde nicht gefunden oder ist nicht lesbar und fehlt.'],
