@@ -156,6 +156,9 @@ test('a stopped batch keeps what is done, buys nothing that others made meanwhil
   stopped.open();
   const report = await page.waitForSelector('.modal .thumb').then(() => page.$eval('.modal', ({ textContent }) => textContent));
   assert.match(report, /IMAGE BATCH CANCELLED.*2 succeeded · 0 failed · 3 skipped.*Nothing was ordered for S0:.*Not processed: 2 shots \(S3, S05\)/s);
+  // One click selects what is left, to go on with.
+  await page.locator('[data-click=selectFailedShots]').click();
+  assert.equal(await page.$eval('#sel-count', ({ textContent }) => textContent), '2');
   assert.deepEqual([...(await film()).values()].map(({ src }) => Boolean(src)), [true, true, true, false]);
   assert.equal(providers.orders.length, 2);
 });

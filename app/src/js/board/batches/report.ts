@@ -46,17 +46,18 @@ function reportBody(making: Making, { success, failed, leftOut, skipped, endedBy
     ${made.length > 0 && html`<div class="thumbs">${made.map((shot) => html`
       <button class="thumb" data-click="${KINDS[making].shows}" data-a0="s:${shot.id}">
         <img alt="" loading="lazy" src="${toThumbSrc(shot)}"><span>${shot.code}</span></button>`)}</div>`}
-    <p class="hint">${making === 'still' && 'You can reopen this report from the AI menu. '}Selecting failed shots does not start generation.</p>`;
+    <p class="hint">${making === 'still' && 'You can reopen this report from the AI menu. '}Selecting shots does not start generation.</p>`;
 }
 
 export function openReport(making: Making): void {
   const report = reports[making];
   if (!report) return toast('No image batch results yet.');
+  const left = [report.failed.length > 0 && 'failed', report.skipped.length > 0 && 'skipped'].filter(Boolean);
   openDialog({
     title: `${KINDS[making].title} ${report.cancelled ? 'CANCELLED' : 'RESULTS'}`,
     body: reportBody(making, report),
     footer: html`
-      ${report.failed.length > 0 && html`<button class="button" data-click="selectFailedShots" data-a0="s:${making}">Select failed shots</button>`}
+      ${left.length > 0 && html`<button class="button" data-click="selectFailedShots" data-a0="s:${making}">Select ${left.join(' and ')} shots</button>`}
       <button class="button accent" data-click="closeDialog">Close</button>`,
     size: 'wide',
   });
@@ -66,9 +67,11 @@ export function keepReport(making: Making, report: Report): void {
   reports[making] = report;
 }
 
+/** Also those whose turn never came: whoever has topped up their credit goes on with all that are left. */
 function selectFailedShots(making: Making): void {
+  const { failed, skipped } = reports[making]!;
   const shots = shotsNow();
-  select(new Set(reports[making]!.failed.flatMap(({ shotId }) => (shots.has(shotId) ? shotId : []))));
+  select(new Set([...failed.map(({ shotId }) => shotId), ...skipped].filter((id) => shots.has(id))));
   topDialog()?.close();
 }
 
