@@ -125,7 +125,9 @@ const renderAnimatic = oneAtATime(async (): Promise<void> => {
   if (!answer.ok) return toast('Export aborted');
   const { path, audioSkipped } = answer;
   if (audioSkipped) toast(`⚠ ${count(audioSkipped, 'audio file')} ${audioSkipped === 1 ? 'was' : 'were'} missing and skipped`, READING_MS);
-  toast(`✓ ANIMATIC SAVED — ${path}`, READING_MS);
+  // An animatic is heard with the sounds attached to its shots alone.
+  const unheard = shots.filter(({ voAudio }) => voAudio).length;
+  toast(`✓ ANIMATIC SAVED — ${path}${unheard ? `\nWithout its ${count(unheard, 'recorded line')}: a film with them is made under “Editing”.` : ''}`, READING_MS);
 });
 
 async function cancelAnimatic(): Promise<void> {
