@@ -105,7 +105,7 @@ test('what is typed about people is saved with whatever is done next, and a shee
   const { click, fill, idle, notice, reads } = await openDesk(app);
   await click('[data-click=openCharSheet]');
   await click('[data-click=newChar]');
-  await fill('#ch-name', 'Tobias');
+  await fill('#ch-name', 'Tobias ');
   await click('[data-click=newChar]');
   await reads('#sheet', '2 IN THE FILM');
   assert.equal(await app.page.evaluate(() => (document.activeElement as HTMLElement).dataset.click), 'newChar', 'a redraw keeps the keys');

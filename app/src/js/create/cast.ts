@@ -146,7 +146,8 @@ async function saveTyped(typed: CastData['typed']): Promise<Answer> {
   let isLost = false;
   for (const [id, fields] of typed) {
     const stored = film.characters.find((one) => one.id === id);
-    const changes = stored ? changesSince<Partial<Typed>>(stored, fields) : {};
+    const wanted: Partial<Typed> = Object.fromEntries(Object.entries(fields).map(([name, text]) => [name, text.trim()]));
+    const changes = stored ? changesSince(stored, wanted) : {};
     isLost ||= !stored;
     if (Object.keys(changes).length) {
       const saved = await api.saveCharacter({ id, ...changes });
