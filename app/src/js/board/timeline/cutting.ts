@@ -57,7 +57,9 @@ const autoCut = oneAtATime(async (): Promise<void> => {
   if (!plan.ok) return toast(`AUTO CUT: ${plan.error}`);
   change('Auto Cut', (edit) => applyPlan(edit, plan, shotsNow(), isFixed));
   const locked = items.filter(({ lockDur }) => lockDur).length;
-  toast(`⚡ ${items.length} shots cut${locked ? `. ${locked} kept their locked length: unlock them in the Timeline menu, or on their cards, for another style.` : ''}`, locked ? 6000 : 0);
+  const kept = locked === items.length ? 'Nothing was cut: all of them' : `${items.length - locked} shots cut. ${locked}`;
+  const told = locked ? `${kept} kept their locked length: unlock them in the Timeline menu, or on their cards, for another style.` : `${items.length} shots cut`;
+  toast(`⚡ ${told}`, locked ? 6000 : 0);
 });
 
 publish({
