@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { z } from 'zod';
-import { startInBytes } from '../../core/fileNames.ts';
+import { exportName, startInBytes } from '../../core/fileNames.ts';
 import { EXPORT_SIZES, USUAL_EXPORT } from '../../film/shape.ts';
 import { filmOrder } from '../../project/film-order.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -16,7 +16,7 @@ const requested = (scope: string): CutRequest =>
 
 /** Letters of every script stay: cuts that are all called "movie" would take each other's place. */
 const fileNameFrom = (name: string): string =>
-  startInBytes(name.slice(0, 200).normalize('NFC').toLowerCase().replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '_').replace(/^_+|_+$/g, '').slice(0, 50), 100) || 'movie';
+  startInBytes(exportName(name.slice(0, 200).normalize('NFC').toLowerCase()).replace(/^_+|_+$/g, '').slice(0, 50), 100) || 'movie';
 
 /** All that an export is made of: a film that says the same would come out the same. */
 async function shownOf(folder: string): Promise<string> {
