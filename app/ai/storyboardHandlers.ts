@@ -1,5 +1,5 @@
 import { mkdir } from 'node:fs/promises';
-import { filmFolder, sessionMark, NO_PROJECT } from '../session.ts';
+import { openFilm, sessionMark } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
@@ -11,14 +11,17 @@ import { filmOfStoryboard, folderForFilm } from '../library/newProject.ts';
 import { getDefaultProjectDir } from '../library/storageFolders.ts';
 import { holdsFilm, saveProject } from '../project/projectFile/index.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
+import type { Job } from '../jobs/jobs.ts';
 import type { Studio } from '../studio.ts';
 import { isMarked } from '../llm/failures.ts';
+import { findBegun, forgetBegun, keepBegun, mannerOf, storyboardsIn } from './storyboard/begun.ts';
+import { partsOfScript } from './storyboard/breakDown.ts';
 import { generateStoryboard, isForOpenai } from './storyboard/index.ts';
-import { isForShots, storyIntoFilm } from './storyboard/intoFilm.ts';
+import { aloneWithScript, isForShots, storyIntoFilm } from './storyboard/intoFilm.ts';
 import { scriptReader } from './storyboard/scriptReader.ts';
-import type { GeneratedAnswer } from './types.ts';
+import type { GeneratedAnswer, StoryboardWish } from './types.ts';
 
-type StoryboardMember = 'aiGenerateStoryboard' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
+type StoryboardMember = 'aiGenerateStoryboard' | 'findScriptBegun' | 'keepScriptBegun' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
 
 const STILL_MADE = 'Generation is still running. Wait for it to finish or stop it before replacing the storyboard.';
 
@@ -26,9 +29,12 @@ const STILL_MADE = 'Generation is still running. Wait for it to finish or stop i
 export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
   const { database, jobs, platform, session, web } = studio;
 
+  const promptOf = ({ customPrompt, presetId }: StoryboardWish): string =>
+    typeof customPrompt === 'string' ? customPrompt : (getPreset(presetFolder(studio), textOrEmpty(presetId))?.systemPrompt ?? '');
+
   return {
-    aiGenerateStoryboard: (wish) =>
-      jobs.runBeside(async ({ signal }): Promise<GeneratedAnswer> => {
+    async aiGenerateStoryboard(wish) {
+      const read = async ({ signal }: Job): Promise<GeneratedAnswer> => {
         const { model, apiKey } = scriptReader(studio, textOrEmpty(wish.model));
         if (!apiKey) {
           return refuse(
@@ -37,8 +43,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
               : 'No API key. Set one in Settings → API Keys.',
           );
         }
-        const preset = getPreset(presetFolder(studio), textOrEmpty(wish.presetId));
-        const systemPrompt = typeof wish.customPrompt === 'string' ? wish.customPrompt : (preset?.systemPrompt ?? '');
+        const systemPrompt = promptOf(wish);
         if (!systemPrompt.trim()) return refuse('The system prompt is empty — type one, or click RESET TO PRESET.');
         const styles = readLearnedStyles(studio.userData) ?? [];
         const order = { ...wish, scriptText: textOrEmpty(wish.scriptText), apiKey, model, systemPrompt, signal, styles };
@@ -47,12 +52,31 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
         } catch (error) {
           return { ...refuse(messageOf(error)), truncated: isMarked(error, 'truncated') };
         }
-      }),
+      };
+      if (!wish.ofScript) return jobs.runBeside(read);
+      const open = openFilm(session);
+      return open.ok ? aloneWithScript(open.film, wish.ofScript, read) : open;
+    },
+
+    async findScriptBegun(script) {
+      const open = openFilm(session);
+      const begun = open.ok && (await findBegun(open.film.folder, script));
+      return begun ? { manner: begun.manner, storyboards: storyboardsIn(partsOfScript({ ...begun.manner, script }), begun.answers) } : null;
+    },
+
+    async keepScriptBegun(wish, storyboards) {
+      const open = openFilm(session);
+      // One that was read in one go, though it is long, is of no use to doors that read it part by part.
+      const isInParts = storyboards.length === partsOfScript({ script: wish.scriptText, detail: wish.detail }).length;
+      return open.ok && isInParts && keepBegun(open.film.folder, wish.scriptText, mannerOf({ ...wish, systemPrompt: promptOf(wish) }), storyboards);
+    },
 
     async aiApplyToProject(storyboard, mode, script) {
       if (mode === 'newProject') return { ok: true, mode };
-      const folder = filmFolder(session);
-      if (!folder) return refuse(NO_PROJECT);
+      const open = openFilm(session);
+      if (!open.ok) return open;
+      const { folder } = open.film;
+      const scriptText = textOrEmpty(script);
       const isReplacing = mode === 'replace';
       // The page knows of its own batch alone, and of nothing that begins while the look is read.
       const refusalOfWork = () => (isReplacing && isForShots({ jobs }) ? refuse(STILL_MADE) : null);
@@ -60,11 +84,12 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
       if (atWork) return atWork;
       const isElsewhere = sessionMark(session);
       const hasLeft = () => isElsewhere() ?? refusalOfWork();
-      return jobs.run('storyboard', 'A storyboard is already on its way into this film.', ({ signal }) =>
+      return aloneWithScript(open.film, scriptText, ({ signal }) =>
         answering(async () => {
-          const story = { storyboard, scriptText: textOrEmpty(script), isReplacing };
-          const added = await storyIntoFilm(web, folder, story, { apiKey: loadApiKey(studio), signal, hasLeft });
-          return added.ok ? { ok: true as const } : added;
+          const added = await storyIntoFilm(web, folder, { storyboard, scriptText, isReplacing }, { apiKey: loadApiKey(studio), signal, hasLeft });
+          if (!added.ok) return added;
+          await forgetBegun(folder, scriptText);
+          return { ok: true as const };
         }),
       );
     },

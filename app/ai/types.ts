@@ -31,6 +31,15 @@ export type BreakdownWish = {
   targetSec?: number;
 };
 
+/** In which way a script is read. Its model is no part of that, nor is the film's cut style: both may change before its end. */
+export type Manner = Required<Pick<BreakdownWish, 'additionalContext' | 'lang' | 'detail' | 'angleCoverage' | 'targetSec'>> & {
+  /** The director style: what a good storyboard is, and the form it has to come in. */
+  systemPrompt: string;
+};
+
+/** What has been read of a script that is not in the film yet, part by part. */
+export type ScriptBegun = { manner: Manner; storyboards: (GeneratedStoryboard | null)[] };
+
 export type Breakdown = {
   storyboard: GeneratedStoryboard;
   usage: TokenUsage;
@@ -42,7 +51,13 @@ export type Breakdown = {
 };
 
 /** What a page asks of the breakdown. A prompt the user typed, even an emptied one, takes the place of the preset's. */
-export type StoryboardWish = BreakdownWish & { model?: string; presetId?: string | null; customPrompt?: string | null };
+export type StoryboardWish = BreakdownWish & {
+  model?: string;
+  presetId?: string | null;
+  customPrompt?: string | null;
+  /** The whole script, when it is read for the film in the window. */
+  ofScript?: string;
+};
 
 export type GeneratedAnswer = ({ ok: true } & Breakdown) | (Refusal & { truncated?: boolean });
 

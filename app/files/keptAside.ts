@@ -2,7 +2,7 @@ import { createHash, type BinaryLike } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../core/answers.ts';
-import { isDict, listOrEmpty, valueAt, type Dict } from '../core/values.ts';
+import { isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../core/values.ts';
 import { atomicWrite } from './atomicWrite.ts';
 import { ifThere } from './ifThere.ts';
 import { readRegular } from './regularFile.ts';
@@ -21,7 +21,9 @@ type Place = {
   print: string;
 };
 
-const pathOf = ({ folder, kind, source }: Omit<Place, 'print'>): string => join(folder, `.zemro-${kind}-${source.slice(0, 16)}.json`);
+type AnyOrder = Omit<Place, 'print'>;
+
+const pathOf = ({ folder, kind, source }: AnyOrder): string => join(folder, `.zemro-${kind}-${source.slice(0, 16)}.json`);
 
 /** Whether a file is called like one that holds such answers. */
 export const isKeptAside = (name: string): boolean => /^\.zemro-[a-z-]+-[0-9a-f]{16}\.json$/.test(name);
@@ -33,21 +35,38 @@ export function printOf(...parts: readonly BinaryLike[]): string {
   return hash.digest('hex');
 }
 
-export async function keptAside({ print, ...place }: Place): Promise<unknown[]> {
+type Kept = {
+  /** Of the order that was answered. */
+  print: string;
+  answers: unknown[];
+};
+
+/** Whatever was ordered last; nothing once that is in a film. */
+export async function lastKeptAside(place: AnyOrder): Promise<Kept | undefined> {
   try {
     const content = await ifThere(readRegular(pathOf(place)));
-    const kept: unknown = content && JSON.parse(content.toString());
-    return valueAt(kept, 'print') === print ? listOrEmpty(valueAt(kept, 'answers')) : [];
+    if (!content) return undefined;
+    const kept: unknown = JSON.parse(content.toString());
+    return { print: textOrEmpty(valueAt(kept, 'print')), answers: listOrEmpty(valueAt(kept, 'answers')) };
   } catch (error) {
     console.warn('[files] what was kept aside can’t be used:', messageOf(error));
-    return [];
+    return { print: '', answers: [] };
   }
 }
 
-/** Whoever has paid goes on with the answers in hand, also when they can't be kept. */
-export const keepAside = ({ print, ...place }: Place, answers: readonly unknown[]): Promise<void> =>
-  atomicWrite(pathOf(place), JSON.stringify({ print, answers })).catch((error: unknown) =>
-    console.warn('[files] nothing could be kept aside:', messageOf(error)),
+export async function keptAside({ print, ...place }: Place): Promise<unknown[]> {
+  const last = await lastKeptAside(place);
+  return last?.print === print ? last.answers : [];
+}
+
+/** Whoever has paid goes on with the answers in hand, also when they can't be kept; answers whether they are. */
+export const keepAside = ({ print, ...place }: Place, answers: readonly unknown[]): Promise<boolean> =>
+  atomicWrite(pathOf(place), JSON.stringify({ print, answers })).then(
+    () => true,
+    (error: unknown) => {
+      console.warn('[files] nothing could be kept aside:', messageOf(error));
+      return false;
+    },
   );
 
 /** Stands where an answer would, for what was asked for and can't be had. */
@@ -67,5 +86,5 @@ export const isGivenUp = (kept: unknown): boolean => isInVain(kept) && kept.time
 export const reasonIn = (kept: unknown): string => (isInVain(kept) ? kept.error : '');
 
 /** Called once the answers are in a film, which is no worse for a file that stays. */
-export const forgetAside = (place: Place): Promise<void> =>
+export const forgetAside = (place: AnyOrder): Promise<void> =>
   rm(pathOf(place), { force: true }).catch((error: unknown) => console.warn('[files] what was kept aside stays:', messageOf(error)));

@@ -3,11 +3,13 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import type { Project } from '../../app/project/records.ts';
+import { findBegun, forgetBegun, keepBegun, mannerOf } from '../../app/ai/storyboard/begun.ts';
+import { partsOfScript } from '../../app/ai/storyboard/breakDown.ts';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { answer } from '../support/answer.ts';
 import { gate } from '../support/gate.ts';
 import { boardHands } from '../support/hands.ts';
-import { languageModels, type Reply } from '../support/languageModels.ts';
+import { languageModels, type Asked, type Reply } from '../support/languageModels.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { screenplay, storyboardFrom } from '../support/screenplay.ts';
 
@@ -68,6 +70,40 @@ test('a script of twelve pages becomes a film of sixty shots, and a part that fa
   assert.deepEqual([...new Set(boardShots(film).slice(5).map(({ sceneNum }) => sceneNum))].length, 12);
   await press('doUndo');
   await until('the film is as it was', async () => (await readFilm(folder)).acts.length === 1);
+  await press('openAiImport');
+  await title('Step 1/3');
+});
+
+test('what another door has read of a script is shown before anything is ordered, and is in the film once', async (t) => {
+  const { app, page, folder, asked, begin, click, notice, press, reply, title } = await desk(t);
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  reply(/SKRIPT/, storyboardFrom);
+  const script = screenplay(12);
+  const [first] = partsOfScript({ script });
+  const read = storyboardFrom({ user: `SKRIPT:\n\n${first!.text}\n\nWICHTIG` } as Asked).text!;
+  await keepBegun(folder, script, mannerOf({ systemPrompt: 'In one take.' }), [JSON.parse(read)]);
+  await begin(script);
+  await click('#ai-go');
+  await title('PARTIAL RESULT');
+  assert.equal(asked.length, 0);
+  await click('[data-click=retryFailedChunks]');
+  await title('PREVIEW — 1 Acts · 60 Shots');
+  assert.deepEqual(asked.map(({ system }) => system.startsWith('In one take.')), [true]);
+
+  // The other door has brought it in.
+  await forgetBegun(folder, script);
+  await click('[data-a0="s:append"]');
+  assert.match(await answer(page, false), /come into the film since/);
+  // Whoever asks again, having seen it, wants another answer.
+  await click('[data-click=renderAiImportStep1]');
+  await click('#ai-go');
+  await title('PREVIEW — 1 Acts · 60 Shots');
+  assert.equal(asked.length, 3);
+  assert.equal((await findBegun(folder, script))?.answers.length, 2);
+  await click('[data-a0="s:append"]');
+  await notice('APPENDED');
+  assert.equal(await findBegun(folder, script), undefined);
+  assert.equal(boardShots(await readFilm(folder)).length, 65);
   await press('openAiImport');
   await title('Step 1/3');
 });

@@ -101,6 +101,7 @@ export const SPENDING_TOOLS = [
     'import_script',
     [
       'SPENDS TOKENS of the user’s Claude or OpenAI key. Reads a SCRIPT FILE and turns it into shots in the open project with the app’s own storyboard generator (the same parser, director style and model as the app’s script import).',
+      'A script that broke off, here or on the board, goes on where it ended. Leave out every option that the user doesn’t name now: it stays as it was begun, and another one has all of it read and paid for anew.',
       'When the user gave no path, leave `path` out and the picker opens. When the document holds several films, the first call returns the list of films; call again with `film` set to the chosen index from 0.',
       confirmed('file and how many AI calls it will make'),
     ],

@@ -9,6 +9,8 @@ import { pdfFile, storyboardPage } from '../../../test/support/pdf.ts';
 import { strictModels, type Reply } from '../../../test/support/strictModels.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { testTurn } from '../../../test/support/turns.ts';
+import { normalizeStoryboard } from '../../ai/storyboard/normalize.ts';
+import { storyboardHandlers } from '../../ai/storyboardHandlers.ts';
 import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -110,6 +112,22 @@ test('a script that broke off goes into the film once the same call has read the
   assert.match(String(note), /Backups/);
   assert.deepEqual(told, { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
   assert.deepEqual([(await now()).acts.map(({ title }) => title), asked.length], [['ACT 1', 'ACT 2', 'ACT 3'], 5]);
+});
+
+test('a script that broke off on the board is gone on with as it was begun there, unless another way is named', async (t) => {
+  const { file, card, script, asked, studio } = await desk(t);
+  const { findScriptBegun, keepScriptBegun } = storyboardHandlers(studio);
+  const wish = { scriptText: SCRIPT, customPrompt: 'In one take.', additionalContext: 'No music.', detail: 'maximum' };
+  assert.equal(await keepScriptBegun(wish, [normalizeStoryboard(JSON.parse(part('ACT 1').text!)), null, null]), true);
+  const path = await file('harbour.txt', `${SCRIPT.replaceAll('\n', '\r\n')}\r\n`);
+  assert.equal((await card('import_script', { path, preset: 'HORROR' })).card.chunks, 4);
+  const action = await card('import_script', { path });
+  assert.equal(action.card.chunks, 3, 'two parts, and the look');
+
+  script.push(part('ACT 2'), part('ACT 3'), LOOK);
+  assert.equal((await action.run()).shots, 9);
+  for (const { body } of asked.slice(0, 2)) assert.match(JSON.stringify(body), /In one take\..*No music\./);
+  assert.equal(await findScriptBegun(SCRIPT), null);
 });
 
 test('a part of a script that fails twice by itself is left out and named, and the others stand behind the old acts', async (t) => {

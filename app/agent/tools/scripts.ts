@@ -133,21 +133,21 @@ export const importScript: PaidTool = async (input, turn, studio) => {
     const preset = presetFor(presets, { asked: wanted, ofFilm: proj.ai.preset, usual: readSetting(studio, 'defaultPreset') });
     if (!preset?.systemPrompt) return answer({ error: `No valid director preset found${wanted && ` for "${wanted}"`}.` });
 
-    const lang = input.lang === 'de' ? 'de' : 'en';
-    const angles = wordsIn(input, 'angleCoverage');
     const plan = await planScript(folder, {
       script,
       apiKey,
       model,
-      lang,
-      systemPrompt: preset.systemPrompt,
-      detail: wordsIn(input, 'detail') || 'detailed',
+      lang: wordsIn(input, 'lang'),
+      systemPrompt: wanted && preset.systemPrompt,
+      usualPrompt: preset.systemPrompt,
+      detail: wordsIn(input, 'detail'),
       additionalContext: wordsIn(input, 'additionalContext'),
       cutStyle: proj.cutGenre,
       styles: readLearnedStyles(studio.userData) ?? [],
-      angleCoverage: angles === '1' || angles === '3' ? angles : '2',
-      targetSec: Math.max(0, readNumber(input.targetSec)) || 0,
+      angleCoverage: wordsIn(input, 'angleCoverage'),
+      targetSec: readNumber(input.targetSec),
     });
+    const { lang, systemPrompt } = plan.manner;
     if (signal.aborted) return answer(STOPPED);
     const mode = input.mode === 'replace' ? 'replace' : 'append';
     const replaced = mode === 'replace' ? boardShots(proj).length : 0;
@@ -164,7 +164,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
           replaced,
           film: typeof input.film === 'number' ? input.film : null,
           chars: script.length,
-          preset: preset.name,
+          preset: presets.find((one) => one.systemPrompt === systemPrompt)?.name ?? '',
           model,
           lang,
           scenesPicked: listScenes(script).length,

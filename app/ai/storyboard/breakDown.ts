@@ -28,8 +28,13 @@ type Script = {
   targetSec?: number;
 };
 
-export const partsOfScript = ({ script, isSplit = true, detail, targetSec }: Script): ScriptPart[] =>
-  scriptParts(isSplit ? splitScriptIntoChunks(script, { targetChars: chunkTargetChars(detail) }) : [script], targetSec);
+/** As the text field of a page holds it. Files from Windows end their lines otherwise, and would be cut otherwise. */
+export const asTyped = (script: string): string => script.replace(/\r\n?/g, '\n').trim();
+
+export function partsOfScript({ script, isSplit = true, detail, targetSec }: Script): ScriptPart[] {
+  const text = asTyped(script);
+  return scriptParts(isSplit ? splitScriptIntoChunks(text, { targetChars: chunkTargetChars(detail) }) : [text], targetSec);
+}
 
 export const unread = (parts: readonly ScriptPart[]): Parts => ({
   storyboards: parts.map(() => null),

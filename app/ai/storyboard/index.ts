@@ -8,7 +8,7 @@ import { openaiModel } from '../../llm/openaiModels.ts';
 import { withApiRetry } from '../../llm/retry.ts';
 import { cutFeel, type LearnedStyle } from '../../film/cutting/cutStyles.ts';
 import { SCHEMA_INSTRUCTION } from '../../film/directorPrompts/index.ts';
-import type { Breakdown, BreakdownWish } from '../types.ts';
+import type { Breakdown, BreakdownWish, Manner } from '../types.ts';
 import type { ModelWeb, TextModel, TokenUsage } from '../../llm/types.ts';
 import { normalizeStoryboard } from './normalize.ts';
 import { buildStoryboardUserMessage } from './userMessage.ts';
@@ -17,8 +17,7 @@ export type BreakdownOrder = BreakdownWish & {
   apiKey: string;
   /** A key of the service's catalogue. */
   model?: string;
-  /** The director style: what a good storyboard is, and the form it has to come in. */
-  systemPrompt: string;
+  systemPrompt: Manner['systemPrompt'];
   /** The cut styles that this computer has learned. */
   styles?: readonly LearnedStyle[];
   signal?: AbortSignal;

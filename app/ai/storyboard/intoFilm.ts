@@ -2,7 +2,7 @@ import { refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { readNumber, type Dict } from '../../core/values.ts';
 import { isLookChosen } from '../../film/looks/filmLook.ts';
 import { nameSpeakers } from '../../film/speech/dialogue.ts';
-import { printOf } from '../../files/keptAside.ts';
+import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
 import { countActsOn } from '../../intake/script/acts.ts';
 import { keepScreenplay, type Screenplay } from '../../intake/script/screenplay.ts';
 import { beatsOf, keepBeatsApart } from '../../intake/script/storyboards.ts';
@@ -15,7 +15,8 @@ import type { GeneratedAct, GeneratedStoryboard } from '../../project/generated.
 import { changeProject, isHeldElsewhere, loadProject, normalizeProject } from '../../project/projectFile/index.ts';
 import type { Act, LoadedProject, Project } from '../../project/records.ts';
 import { numberOfScene } from '../../project/scenes.ts';
-import { deriveScriptLook } from '../scriptLook.ts';
+import { deriveScriptLook, impliesLook } from '../scriptLook.ts';
+import { asTyped } from './breakDown.ts';
 
 /** What stays of a film whose story is replaced: all but its acts and the timeline, which names their shots. */
 const KEPT = [
@@ -56,14 +57,35 @@ function appendStory(project: LoadedProject, acts: GeneratedAct[], script: Scree
 /** What a script implies of a look would contradict one that somebody has chosen. */
 export const hasLook = ({ ai }: Pick<Project, 'ai'>): boolean => isLookChosen({ ai }) || Boolean(ai.image?.cineDefault?.trim());
 
+/** Whoever asked for it may be gone before it has come. It is paid for, and waits for the next try. */
+const lookAside = (folder: string, script: string) => ({ folder, kind: 'script-look', source: printOf(asTyped(script)), print: '' });
+
+async function lookOf(web: ModelWeb, folder: string, order: Parameters<typeof deriveScriptLook>[1]): Promise<string | undefined> {
+  const aside = lookAside(folder, order.scriptText);
+  const [kept] = await keptAside(aside);
+  if (typeof kept === 'string') return kept;
+  const derived = await deriveScriptLook(web, order);
+  if (derived) await keepAside(aside, [derived.look]);
+  return derived?.look;
+}
+
+/** Whether the script's way into the film costs a look as well. */
+export const lacksLook = async (folder: string, script: string): Promise<boolean> =>
+  impliesLook(script) && !hasLook(await loadProject(folder)) && !(await keptAside(lookAside(folder, script))).length;
+
 /** Why nothing is read for a film that the answer could not be written into. */
 export const refuseElsewhere = async (folder: string): Promise<Refusal | null> =>
   (await isHeldElsewhere(folder)) ? refuse('Another copy of the studio works on this film now, so nothing further was read. Open the film again to go on here.') : null;
 
+const IN_HAND = 'A script or storyboard is being read into this film already. Wait for its end, and look at the film before you ask again.';
+
 /** Two doors that read the same at once would both pay for it, and bring it in twice. */
 export const oneStoryAtATime = async <T>({ folder, jobs }: Film, work: (job: Job) => Promise<T>): Promise<T | Refusal> =>
-  (await refuseElsewhere(folder)) ??
-  jobs.run('story', 'A script or storyboard is being read into this film already. Wait for its end, and look at the film before you ask again.', work);
+  (await refuseElsewhere(folder)) ?? jobs.run('story', IN_HAND, work);
+
+/** The board reads a script beside whatever else comes into the film, but no script that another door has in hand. */
+export const aloneWithScript = async <T>({ folder, jobs }: Film, script: string, work: (job: Job) => Promise<T>): Promise<T | Refusal> =>
+  (await refuseElsewhere(folder)) ?? jobs.run(`script:${printOf(asTyped(script))}`, IN_HAND, work);
 
 const OLD_ACTS_KEPT = 'It stands behind the old acts, which were kept';
 const OTHER_WORK = 'somebody has worked on them since the import began, or something is being made for them';
@@ -114,7 +136,7 @@ export async function storyIntoFilm(
   { apiKey, signal, hasLeft = () => null }: Run,
 ): Promise<Answer<{ isReplaced: boolean }>> {
   // It takes a while, so nothing of the film is held meanwhile.
-  const derived = hasLook(await loadProject(folder)) ? undefined : await deriveScriptLook(web, { apiKey, scriptText, signal });
+  const look = hasLook(await loadProject(folder)) ? undefined : await lookOf(web, folder, { apiKey, scriptText, signal });
   const left = hasLeft();
   if (left) return left;
   const now = await loadProject(folder);
@@ -123,9 +145,7 @@ export async function storyIntoFilm(
   const refusal = await changeProject(folder, (project) => {
     const changed = hasLeft();
     if (changed) return changed;
-    if (derived && !hasLook(project)) {
-      project.ai.image = { ...project.ai.image, cineDefault: derived.look };
-    }
+    if (look && !hasLook(project)) project.ai.image = { ...project.ai.image, cineDefault: look };
     // Asked again on a fresher film, this must find the storyboard as it came.
     const story = structuredClone(storyboard);
     isReplaced = isReplacing && mayReplace(project);
@@ -142,5 +162,7 @@ export async function storyIntoFilm(
     codesApart(added, boardShots({ acts: project.acts.slice(0, before) }));
     return null;
   });
-  return refusal ?? { ok: true, isReplaced };
+  if (refusal) return refusal;
+  await forgetAside(lookAside(folder, scriptText));
+  return { ok: true, isReplaced };
 }

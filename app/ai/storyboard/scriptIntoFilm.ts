@@ -1,24 +1,29 @@
 import { messageOf, refuse, type Answer } from '../../core/answers.ts';
-import { answerIn, forgetAside, isGivenUp, keepAside, keptAside, onceMoreInVain, printOf, reasonIn } from '../../files/keptAside.ts';
+import { isGivenUp, onceMoreInVain, reasonIn } from '../../files/keptAside.ts';
 import { listScenes, type ScriptPart } from '../../intake/script/script-chunker.ts';
 import { wouldFailAny } from '../../llm/failures.ts';
 import type { ModelWeb } from '../../llm/types.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Film } from '../../project/films.ts';
-import { loadProject } from '../../project/projectFile/index.ts';
 import type { Act } from '../../project/records.ts';
-import { impliesLook } from '../scriptLook.ts';
+import type { Manner } from '../types.ts';
+import { forgetBegun, goOnWith, keepBegun, storyboardsIn } from './begun.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { behindTold, hasLook, oneStoryAtATime, refuseElsewhere, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
-import { normalizeStoryboard } from './normalize.ts';
+import { aloneWithScript, behindTold, lacksLook, oneStoryAtATime, refuseElsewhere, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
 
-export type ScriptOrder = Omit<BreakdownOrder, 'scriptText' | 'place' | 'signal'> & { script: string };
+/** What is left open is as it was when the script was begun, through whichever door that was. */
+export type ScriptOrder = Pick<BreakdownOrder, 'apiKey' | 'model' | 'cutStyle' | 'styles'> & Partial<Manner> & {
+  script: string;
+  /** The director style for a script that nobody has begun. */
+  usualPrompt: string;
+};
 
 export type ScriptPlan = {
   order: ScriptOrder;
+  manner: Manner;
   parts: ScriptPart[];
   made: Parts;
   /** What stands aside for each part. */
@@ -32,30 +37,14 @@ export type ScriptPlan = {
 /** Only one service is asked for the look, and its key comes with the order or not at all. */
 const isLookAsked = ({ model = '' }: ScriptOrder): boolean => !isForOpenai(model);
 
-/**
- * Where the parts wait that have been read and are in no film yet. They are the same for every door, each of which leaves
- * out what is usual. Whoever cuts the film meanwhile may give it another cut style, and whoever runs out of credit at one
- * service goes on with another: neither must pay for them again.
- */
-const asideOf = (folder: string, { script, systemPrompt, additionalContext = '', lang, detail, angleCoverage, targetSec }: ScriptOrder) => ({
-  folder,
-  kind: 'script-import',
-  source: printOf(script),
-  print: printOf(systemPrompt, additionalContext, lang === 'de' ? 'de' : 'en', detail || 'detailed', angleCoverage || '2', String(targetSec || 0)),
-});
-
 /** What reading a script comes to, before anything is paid for. */
 export async function planScript(folder: string, order: ScriptOrder): Promise<ScriptPlan> {
-  const parts = partsOfScript(order);
-  const made = unread(parts);
-  const kept = await keptAside(asideOf(folder, order));
-  made.storyboards = parts.map((_, index) => {
-    const answer = answerIn(kept[index]);
-    return answer ? normalizeStoryboard(answer) : null;
-  });
+  const { manner, answers: kept } = await goOnWith(folder, order.script, order, { systemPrompt: order.usualPrompt });
+  const parts = partsOfScript({ ...manner, script: order.script });
+  const made = { ...unread(parts), storyboards: storyboardsIn(parts, kept) };
   const missing = [...parts.keys()].filter((index) => !made.storyboards[index] && !isGivenUp(kept[index]));
-  const writesLook = isLookAsked(order) && impliesLook(order.script) && !hasLook(await loadProject(folder));
-  return { order, parts, made, kept, missing, calls: missing.length + Number(writesLook) };
+  const writesLook = isLookAsked(order) && (await lacksLook(folder, order.script));
+  return { order, manner, parts, made, kept, missing, calls: missing.length + Number(writesLook) };
 }
 
 export type ScriptImported = {
@@ -116,13 +105,15 @@ export const scriptIntoFilm = (
   into: Into,
   { stopped, inHand = stopped, onPart }: Run,
 ): Promise<Answer<ScriptImported>> =>
-  oneStoryAtATime(film, async ({ signal }) => {
-    // Whoever has asked may be gone before the part in hand has come, and the film be left then.
-    const run = { stopped: AbortSignal.any([stopped, signal]), inHand: AbortSignal.any([inHand, signal]), onPart };
-    // Somebody else may have read the rest since.
-    const now = await planScript(film.folder, plan.order);
-    return now.missing.length > plan.missing.length ? refuse(BROUGHT) : readInto(web, film, now, into, run);
-  });
+  oneStoryAtATime(film, ({ signal }) =>
+    aloneWithScript(film, plan.order.script, async () => {
+      // Whoever has asked may be gone before the part in hand has come, and the film be left then.
+      const run = { stopped: AbortSignal.any([stopped, signal]), inHand: AbortSignal.any([inHand, signal]), onPart };
+      // Somebody else may have read the rest since, or begun it in another way than the one that was agreed to.
+      const now = await planScript(film.folder, { ...plan.order, ...plan.manner });
+      return now.missing.length > plan.missing.length ? refuse(BROUGHT) : readInto(web, film, now, into, run);
+    }),
+  );
 
 type Reading = Run & Required<Pick<Run, 'inHand'>>;
 
@@ -130,7 +121,7 @@ const countRead = ({ storyboards }: Parts): number => storyboards.filter(Boolean
 
 /** Reads what is missing, and keeps each part aside at once. Answers what would meet all further parts too, if anything does. */
 async function readMissing(web: ModelWeb, folder: string, plan: ScriptPlan, { stopped, inHand, onPart }: Reading): Promise<string | undefined> {
-  const { order: { script: _, ...wish }, parts, made, kept, missing } = plan;
+  const { order, manner, parts, made, kept, missing } = plan;
   let isFutile = false;
   const reading = breakDown(parts, missing, made, async (part, index) => {
     stopped.throwIfAborted();
@@ -138,7 +129,7 @@ async function readMissing(web: ModelWeb, folder: string, plan: ScriptPlan, { st
     isFutile = lost !== null;
     if (lost) return lost;
     try {
-      return { ok: true, ...(await generateStoryboard(web, { ...wish, ...part, signal: inHand })) };
+      return { ok: true, ...(await generateStoryboard(web, { ...order, ...manner, ...part, signal: inHand })) };
     } catch (error) {
       isFutile = wouldFailAny(error);
       if (!isFutile) kept[index] = onceMoreInVain(kept[index], messageOf(error));
@@ -149,7 +140,7 @@ async function readMissing(web: ModelWeb, folder: string, plan: ScriptPlan, { st
     if (isFutile) return made.error;
     const storyboard = made.storyboards[index];
     if (storyboard) kept[index] = storyboard;
-    await keepAside(asideOf(folder, plan.order), kept);
+    await keepBegun(folder, order.script, manner, kept);
     if (storyboard) onPart?.(countRead(made), parts.length);
     if (stopped.aborted) break;
   }
@@ -175,7 +166,7 @@ async function readInto(web: ModelWeb, film: Film, plan: ScriptPlan, { isReplaci
   const storyboard = joinedParts(made);
   if (!storyboard.acts.length) {
     // Whoever tries again hopes for better answers.
-    await forgetAside(asideOf(folder, order));
+    await forgetBegun(folder, order.script);
     return refuse(leftOut.join(' ') || NO_SCENES);
   }
 
@@ -183,7 +174,7 @@ async function readInto(web: ModelWeb, film: Film, plan: ScriptPlan, { isReplaci
   const apiKey = isLookAsked(order) ? order.apiKey : '';
   const answer = await storyIntoFilm(web, folder, story, { apiKey, signal: run.inHand, hasLeft }).catch((error: unknown) => refuseFor(messageOf(error)));
   if (!answer.ok) return answer;
-  await forgetAside(asideOf(folder, order));
+  await forgetBegun(folder, order.script);
   const shots = boardShots({ acts: storyboard.acts as unknown as Act[] }).length;
   return { ok: true, addedActs: storyboard.acts.length, shots, isReplaced: answer.isReplaced, leftOut };
 }

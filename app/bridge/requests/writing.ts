@@ -1,4 +1,4 @@
-import type { ApplyMode, CraftedPrompt, GeneratedAnswer, InsertsToPlace, MotionPrompt, MotionWish, PlacedInserts, RefinedDescription, ScriptBible, ShotDescription, StoryboardWish, SuggestedSize, TitledShots, TitleWish, WrittenPreset } from '../../ai/types.ts';
+import type { ApplyMode, CraftedPrompt, GeneratedAnswer, InsertsToPlace, MotionPrompt, MotionWish, PlacedInserts, RefinedDescription, ScriptBegun, ScriptBible, ShotDescription, StoryboardWish, SuggestedSize, TitledShots, TitleWish, WrittenPreset } from '../../ai/types.ts';
 import type { GeneratedStoryboard } from '../../project/generated.ts';
 import type { Answer } from '../../core/answers.ts';
 import type { DirectorPreset, DirectorPresetDraft } from '../../film/directorPrompts/presetTypes.ts';
@@ -21,6 +21,8 @@ export const WRITING_REQUESTS = {
   craftShotPrompt: request<(wish: { shotId: string; hint?: string }) => CraftedPrompt>('shot:craftPrompt'),
   placeInserts: request<(acts: InsertsToPlace[]) => PlacedInserts>('ai:placeInserts'),
   aiGenerateStoryboard: request<(wish: StoryboardWish) => GeneratedAnswer>('ai:generateStoryboard'),
+  findScriptBegun: request<(script: string) => ScriptBegun | null>('ai:findScriptBegun'),
+  keepScriptBegun: request<(wish: StoryboardWish, storyboards: ScriptBegun['storyboards']) => boolean>('ai:keepScriptBegun'),
   aiApplyToProject: request<(storyboard: GeneratedStoryboard, mode: ApplyMode, script?: string) => Answer<{ mode?: 'newProject' }>>('ai:applyToProject'),
   aiCreateNewFromStoryboard: request<(storyboard: GeneratedStoryboard, script?: string) => Answer<{ id: number; folderPath: string }>>('ai:createNewProjectFromStoryboard'),
   importStoryboardPdf: request<(isAgreed?: boolean) => ImportedStoryboard>('storyboardPdf:import'),

@@ -8,6 +8,7 @@ import { pdfFile, storyboardPage } from '../../../test/support/pdf.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import { createSession } from '../session.ts';
 import { TOOLS } from './index.ts';
@@ -139,7 +140,7 @@ test('a drawn storyboard goes into the film once all of its pages are read, and 
   assert.deepEqual([(await call('import_storyboard_pdf', drawn)).shots, await acts(), asked.length], [2, 2, 3]);
 });
 
-test('a script whose client gave up while the look was written comes in once', async (t) => {
+test('a script whose client gave up while the look was written comes in once, with the look that was paid for', async (t) => {
   const { studio, reply, asked, call, file, acts } = await atWork(t);
   saveApiKey(studio, 'sk-secret');
   const script = { path: await file('door.txt', scene(1)), confirm: true };
@@ -151,6 +152,8 @@ test('a script whose client gave up while the look was written comes in once', a
   end.open();
   assert.match(String((await running).error), /What was read is kept/);
   assert.equal(await acts(), 1);
-  assert.deepEqual([(await call('import_script', script)).generated, await acts()], [true, 2]);
-  assert.equal(asked.filter(({ user }) => user.includes('SKRIPT:')).length, 1);
+  assert.equal((await call('import_script', { path: script.path })).calls, 0);
+  assert.deepEqual([(await call('import_script', script)).generated, await acts(), asked.length], [true, 2, 2]);
+  const { folder } = (await call('project_status')) as { folder: string };
+  assert.equal((await loadProject(folder)).ai.image?.cineDefault, 'A dim corridor on 35mm film.');
 });

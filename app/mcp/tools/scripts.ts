@@ -73,7 +73,8 @@ export const scriptTools = [
     description:
       'PAID (tokens of the user’s Claude or OpenAI key). Parse a script file (TXT, MD, PDF, DOCX, Fountain) and turn it into shots in the open project ' +
       'through the AI storyboard generator. DEFAULT IS A DRY RUN that returns the plan: detected films, number of AI calls, approximate input tokens. ' +
-      'When a call breaks off, nothing is in the film yet and what it had read is kept: the same call again pays only for the rest.',
+      'When a call breaks off, nothing is in the film yet and what it had read is kept: the same call again pays only for the rest. ' +
+      'So does a call for a script that broke off in the app; options that you leave out are as it was begun, and another one has all of it read anew.',
     schema: {
       path: z.string().describe('Absolute path to the script.'),
       mode: z
@@ -88,7 +89,7 @@ export const scriptTools = [
       additionalContext: z.string().optional().describe('Extra direction, sent with every part.'),
       confirm: confirmSchema,
     },
-    async run({ path, mode = 'append', film, presetId, model: wanted, detail = 'detailed', targetSec = 0, additionalContext = '', confirm: isConfirmed }, call) {
+    async run({ path, mode = 'append', film, presetId = '', model: wanted, detail, targetSec, additionalContext, confirm: isConfirmed }, call) {
       const { machine, film: { folder }, signal, stopped } = call;
       if (!(await isFile(path))) return { error: `Script file not found: ${path}` };
       const { text, films } = await readSource(path, film);
@@ -102,13 +103,16 @@ export const scriptTools = [
       if (!preset?.systemPrompt) return { error: `Preset not found: ${presetId || preset?.id}` };
       const { model, apiKey } = scriptReader(machine, wanted);
       const order = {
-        script: text, apiKey, model, systemPrompt: preset.systemPrompt, detail, additionalContext, targetSec: Math.max(0, targetSec),
+        script: text, apiKey, model, detail, additionalContext, targetSec,
+        systemPrompt: presetId.trim() && preset.systemPrompt,
+        usualPrompt: preset.systemPrompt,
         cutStyle: cutGenre,
         styles: readLearnedStyles(machine.userData) ?? [],
       };
       const plan = await planScript(folder, order);
-      const { calls, missing } = plan;
+      const { calls, manner, missing } = plan;
       if (!isConfirmed) {
+        const style = presets.find(({ systemPrompt }) => systemPrompt === manner.systemPrompt);
         return {
           dryRun: true,
           file: path,
@@ -119,8 +123,8 @@ export const scriptTools = [
           chunks: missing.length,
           calls,
           model,
-          presetId: preset.id,
-          presetName: preset.name,
+          presetId: style?.id,
+          presetName: style?.name ?? 'instructions of the user’s own',
           mode,
           targetProject: folder,
           note:

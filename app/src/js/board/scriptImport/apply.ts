@@ -4,6 +4,7 @@ import type { ApplyMode } from '../../../../ai/types.ts';
 import { oneLine } from '../../../../core/values.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
 import { callOperation, publish } from '../../common/operations.ts';
 import { paidWork } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
@@ -16,7 +17,7 @@ import { openProject } from '../state.ts';
 import { chooseCutStyle } from '../stills/cutStyle.ts';
 import { styleOfFilm } from './input.ts';
 import { bibleIn } from './rules.ts';
-import { currentRun, keepRun, scriptOf, type Run } from './run.ts';
+import { currentRun, isStillWanted, keepRun, scriptOf, type Run } from './run.ts';
 
 /** The way of a finished breakdown into a film. */
 
@@ -71,9 +72,9 @@ const isReplacing = (): Promise<boolean> =>
     danger: true,
   });
 
-async function applyAi(mode: ApplyMode, button: HTMLButtonElement): Promise<void> {
+const applyAi = oneAtATime(async (mode: ApplyMode, button: HTMLButtonElement): Promise<void> => {
   const [run, dialog] = [currentRun(), topDialog()];
-  if (!run || (mode === 'replace' && !(await isReplacing()))) return;
+  if (!run || (mode === 'replace' && !(await isReplacing())) || (mode === 'append' && !(await isStillWanted(run)))) return;
   const bible = bibleIn(run.context);
   const isNew = mode === 'newProject';
   dialog!.element.inert = true;
@@ -89,6 +90,6 @@ async function applyAi(mode: ApplyMode, button: HTMLButtonElement): Promise<void
   if (document.querySelector('#ai-run:not([hidden])')) callOperation('renderAiImportStep1');
   toast(isNew ? '✓ NEW PROJECT CREATED — opening…' : mode === 'append' ? '✓ APPENDED' : '✓ REPLACED');
   if (isNew) setTimeout(goProjects, READING_MS);
-}
+});
 
 publish({ applyAi });

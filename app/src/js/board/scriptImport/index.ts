@@ -17,7 +17,7 @@ import { forgetDraft, keepDraft, newInput, readDraft, rememberChoices, styleOfFi
 import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
-import { currentRun, findRun, keepRun, missingParts, partsOf, partUnderWay, readParts, scriptOf, stopReading, type Run } from './run.ts';
+import { catchUp, currentRun, findBegun, findRun, isStillWanted, keepRun, missingParts, partsOf, partUnderWay, readParts, scriptOf, stopReading, type Run } from './run.ts';
 import './storyboardPdf.ts';
 
 /** From a script to a storyboard: what to read and how, the reading, and what has come of it. */
@@ -69,6 +69,7 @@ window.addEventListener('pagehide', () => {
 const openAiImport = oneAtATime(async (): Promise<void> => {
   const [settings, run] = await Promise.all([api.getSettings(), findRun()]);
   if (!run && !(await hasKeyFor('scripts'))) return;
+  if (run && !partUnderWay()) await catchUp(run);
   const [presets, styles] = await Promise.all([api.listPrompts(), api.listCutStyles().catch(() => [])]);
   const offer: Offer = { presets, styles, settings };
   const draft = readDraft();
@@ -110,10 +111,23 @@ function keepChoices({ detail, angles, length }: Input): void {
   void save(true);
 }
 
+/** Shows what others have read of this script before anything is ordered. Whoever has seen it gets a new answer. */
+async function showBegun(input: Input): Promise<boolean> {
+  const seen = currentRun();
+  if (partUnderWay() || (seen?.storyboards.some(Boolean) && scriptOf(seen.input) === scriptOf(input))) return false;
+  const begun = await findBegun(input, dialog!.data.presets);
+  if (!begun) return false;
+  await keepRun(begun);
+  renderAiRun();
+  toast('This script was read before, and is in no film yet: nothing was ordered now. To have all of it read anew, go BACK and press GENERATE again.', READING_MS);
+  return true;
+}
+
 async function runAiGeneration(): Promise<void> {
   const input = readInput();
   const script = scriptOf(input);
   if (script.length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
+  if (await showBegun(input)) return;
   if (!input.preset && !input.customPrompt) return toast('Choose a director style first: the one this film names is not on this computer.', READING_MS);
   if (!(await hasKeyFor(isOpenai(input.model) ? 'gptTexts' : 'texts'))) return;
   if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
@@ -141,10 +155,12 @@ function cancelChunkGen(): void {
   toast('CANCELLING — finishing current part…');
 }
 
-async function retryFailedChunks(): Promise<void> {
+const retryFailedChunks = oneAtATime(async (): Promise<void> => {
   const run = currentRun();
-  if (run && !partUnderWay()) await read(run, missingParts(run));
-}
+  if (!run || partUnderWay() || !(await isStillWanted(run))) return;
+  await catchUp(run);
+  await read(run, missingParts(run));
+});
 
 function finishChunkGen(): void {
   const run = currentRun();

@@ -1,9 +1,12 @@
-import { breakDown, partsOfScript, type Parts } from '../../../../ai/storyboard/breakDown.ts';
+import { breakDown, partsOfScript, unread, type Parts } from '../../../../ai/storyboard/breakDown.ts';
+import type { ScriptBegun } from '../../../../ai/types.ts';
+import type { DirectorPreset } from '../../../../film/directorPrompts/presetTypes.ts';
 import type { ScriptPart } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { keptName } from '../../common/keptNames.ts';
 import { keepRecord, readRecord } from '../../common/keptRecords.ts';
 import { paidWork } from '../../common/paidWork.ts';
+import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { filmHere } from '../state.ts';
 import { styleOfFilm, type Input } from './input.ts';
@@ -21,6 +24,8 @@ export type Run = Parts & {
   wanted: number[];
   /** The user goes on without the parts that are missing. */
   isSettled: boolean;
+  /** What was read waits beside the film as well, where the assistant and outside agents go on with it. */
+  isShared?: boolean;
 };
 
 /** The part that is being read, as one of those asked for this time. */
@@ -78,6 +83,48 @@ export const missingParts = ({ wanted, storyboards }: Run): number[] => wanted.f
 /** No part begins any more; the one at the service is paid for, and comes to its end. */
 export const stopReading = (): void => void (isStopping = true);
 
+const foundOf = ({ input }: Run): Promise<ScriptBegun | null> => api.findScriptBegun(scriptOf(input));
+
+/** Takes along what others have read of the script since. */
+export async function catchUp(run: Run): Promise<void> {
+  const begun = run.isShared && (await foundOf(run));
+  if (!begun || begun.manner.detail !== run.input.detail) return;
+  run.storyboards = run.storyboards.map((own, index) => own ?? begun.storyboards[index] ?? null);
+}
+
+/** Asks, once others have brought the script into the film. */
+export const isStillWanted = async (run: Run): Promise<boolean> =>
+  !run.isShared ||
+  (await foundOf(run)) !== null ||
+  ask({
+    title: 'This script has come into the film since. Go on all the same?',
+    message: 'The assistant or an outside agent has brought it in. Added from here, it would be in the film twice.',
+    yes: 'Go on',
+  });
+
+/** What others have read of a script that is in no film yet, as if it had been read here. */
+export async function findBegun(input: Input, presets: readonly DirectorPreset[]): Promise<Run | undefined> {
+  const begun = await api.findScriptBegun(scriptOf(input));
+  if (!begun?.storyboards.some(Boolean)) return undefined;
+  const { manner: { systemPrompt, additionalContext, lang, detail, angleCoverage, targetSec }, storyboards } = begun;
+  const preset = presets.find((one) => one.systemPrompt === systemPrompt);
+  return {
+    ...unread([]),
+    storyboards,
+    input: {
+      ...input, lang, detail, withApproach: false, isSplit: true, angles: angleCoverage, notes: additionalContext,
+      preset: preset?.id ?? input.preset,
+      customPrompt: preset ? null : systemPrompt,
+      length: targetSec ? String(targetSec) : '',
+    },
+    context: additionalContext,
+    wanted: [...storyboards.keys()],
+    error: 'This script was begun before, and not read to its end.',
+    isSettled: false,
+    isShared: true,
+  };
+}
+
 /** Reads the parts with these indexes, one after the other; answers whether the user stopped it. */
 export async function readParts(run: Run, indexes: readonly number[], onPart: () => void): Promise<boolean> {
   const { preset, customPrompt, model, lang, detail, angles, cutStyle } = run.input;
@@ -85,16 +132,19 @@ export async function readParts(run: Run, indexes: readonly number[], onPart: ()
     presetId: preset, customPrompt, model, lang, detail, angleCoverage: angles, additionalContext: run.context,
     cutStyle: cutStyle || styleOfFilm(),
   };
+  const script = scriptOf(run.input);
+  const whole = { ...order, scriptText: script, targetSec: parseTargetSec(run.input.length) };
   let done = 0;
   isStopping = false;
   await paidWork(SCRIPT, async () => {
     const reading = breakDown(partsOf(run.input), indexes, run, (part, index) => {
       underWay = { index, done, total: indexes.length, since: Date.now() };
       onPart();
-      return api.aiGenerateStoryboard({ ...order, ...part });
+      return api.aiGenerateStoryboard({ ...order, ...part, ofScript: script });
     });
-    for await (const _ of reading) {
+    for await (const index of reading) {
       done += 1;
+      if (run.storyboards[index]) run.isShared = await api.keepScriptBegun(whole, run.storyboards);
       await keepRun(run);
       if (isStopping) break;
     }

@@ -1,0 +1,61 @@
+import { readNumber, textOrEmpty, type Dict } from '../../core/values.ts';
+import { answerIn, forgetAside, keepAside, lastKeptAside, printOf } from '../../files/keptAside.ts';
+import type { ScriptPart } from '../../intake/script/script-chunker.ts';
+import { jsonWithin } from '../../llm/modelJson.ts';
+import type { GeneratedStoryboard } from '../../project/generated.ts';
+import type { Manner } from '../types.ts';
+import { asTyped } from './breakDown.ts';
+import { normalizeStoryboard } from './normalize.ts';
+
+/**
+ * What has been read of a script waits beside the film until it is in there. Every door keeps it here, and goes on with what
+ * another one has left.
+ */
+
+/** What one wish leaves open is as the next one says, and in the end as usual. */
+export function mannerOf(...wishes: readonly (Partial<Manner> | Dict)[]): Manner {
+  const text = (key: keyof Manner): string => wishes.map((wish) => textOrEmpty(wish[key])).find(Boolean) ?? '';
+  const angles = text('angleCoverage');
+  return {
+    systemPrompt: text('systemPrompt'),
+    additionalContext: text('additionalContext'),
+    lang: text('lang') === 'de' ? 'de' : 'en',
+    detail: text('detail') || 'detailed',
+    angleCoverage: angles === '1' || angles === '3' ? angles : '2',
+    targetSec: wishes.map(({ targetSec }) => readNumber(targetSec)).find((seconds) => seconds > 0) ?? 0,
+  };
+}
+
+const placeOf = (folder: string, script: string) => ({ folder, kind: 'script-import', source: printOf(asTyped(script)) });
+
+/** In words, so that whoever goes on can tell how it was ordered. */
+const printOfManner = (manner: Manner): string => JSON.stringify(manner);
+
+type Begun = { manner: Manner; answers: unknown[] };
+
+/** Nothing once the script is in the film. */
+export async function findBegun(folder: string, script: string): Promise<Begun | undefined> {
+  const kept = await lastKeptAside(placeOf(folder, script));
+  if (!kept) return undefined;
+  const manner = mannerOf(jsonWithin(kept.print) ?? {});
+  // Which part an answer is of can only be told from how they were ordered.
+  return { manner, answers: manner.systemPrompt ? kept.answers : [] };
+}
+
+/** A script in the manner in which it was begun, unless the wish differs: then it is read anew. */
+export async function goOnWith(folder: string, script: string, wish: Partial<Manner>, usual: Partial<Manner>): Promise<Begun> {
+  const begun = await findBegun(folder, script);
+  const manner = mannerOf(wish, begun?.manner ?? {}, usual);
+  return { manner, answers: begun && printOfManner(manner) === printOfManner(begun.manner) ? begun.answers : [] };
+}
+
+export const keepBegun = (folder: string, script: string, manner: Manner, answers: readonly unknown[]): Promise<boolean> =>
+  keepAside({ ...placeOf(folder, script), print: printOfManner(manner) }, answers);
+
+export const forgetBegun = (folder: string, script: string): Promise<void> => forgetAside(placeOf(folder, script));
+
+export const storyboardsIn = (parts: readonly ScriptPart[], answers: readonly unknown[]): (GeneratedStoryboard | null)[] =>
+  parts.map((_, index) => {
+    const answer = answerIn(answers[index]);
+    return answer ? normalizeStoryboard(answer) : null;
+  });
