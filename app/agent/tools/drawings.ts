@@ -40,7 +40,7 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
     const replaced = mode === 'replace' ? boardShots(ctx.proj).length : 0;
     const chosen = readSetting(studio, 'storyboardReadModel');
     const model = isClaudeKey(chosen) ? chosen : USUAL_READER;
-    const pages = counted - (await pagesPaidFor(ctx.folder, { pdfPath, model }));
+    const pages = counted - (await pagesPaidFor(studio.userData, { pdfPath }));
     if (signal.aborted) return answer(STOPPED);
     return {
       confirm: {
@@ -59,7 +59,7 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
                 if (progress.phase === 'read' && !signal.aborted) emit({ type: 'tool', name: `Storyboard: Seite ${progress.page}/${progress.total} gelesen…` });
               },
             };
-            const read = await drawingsIntoFilm(studio.web, film, order, { isReplacing: mode === 'replace' });
+            const read = await drawingsIntoFilm(studio, film, order, { isReplacing: mode === 'replace' });
             if (!read.ok) return { imported: false, error: read.error };
             const { shotCount: shots, pages, panelSaved, missBox, withStory, withoutStory, unreadPages, isReplaced } = read;
             const behind = [behindTold({ isReplacing: mode === 'replace', isReplaced, isWhole: !unreadPages.length }), isReplaced && replaced && WAY_BACK].filter(Boolean).join(' ');

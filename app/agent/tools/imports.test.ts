@@ -13,6 +13,7 @@ import { normalizeStoryboard } from '../../ai/storyboard/normalize.ts';
 import { storyboardHandlers } from '../../ai/storyboardHandlers.ts';
 import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
+import { storyboardPdfHandlers } from '../../intake/storyboardPdf/handlers.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { changeProject, loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import { LOCK_FILE } from '../../project/projectFile/lock.ts';
@@ -316,7 +317,7 @@ test('after Stop no further page of a drawn storyboard is paid for, and none is 
 });
 
 test('pages of a drawn storyboard that were read before the studio was killed are not paid for again', async (t) => {
-  const { file, card, script, asked, now, turn, folder } = await desk(t);
+  const { file, card, script, asked, now, turn, studio } = await desk(t);
   const page = (scene: number) => storyboardPage([{ id: `${scene}_01`, story: `WIDE SHOT of quay ${scene}.`, strokes: 60 }]);
   const path = await file('board.pdf', Buffer.from(pdfFile([page(73), page(74)]), 'latin1'));
   const { emit } = turn;
@@ -333,7 +334,21 @@ test('pages of a drawn storyboard that were read before the studio was killed ar
   script.push({ text: '[]' });
   assert.equal((await again.run()).shots, 2);
   assert.equal(asked.length, 2);
-  assert.equal((await readdir(folder)).some((name) => name.includes('import')), false);
+  assert.equal((await readdir(studio.userData)).some((name) => name.includes('import')), false);
+});
+
+test('a drawn storyboard that breaks off with the assistant is read to its end by the board, with another model', async (t) => {
+  const { file, card, script, asked, studio, folder } = await desk(t);
+  const page = '100 500 m 200 700 400 300 500 600 c S';
+  const path = await file('board.pdf', Buffer.from(pdfFile([page, page]), 'latin1'));
+  script.push({ text: '[]' }, fault(402, 'billing_error'));
+  assert.equal((await (await card('import_storyboard_pdf', { path })).run()).imported, false);
+  studio.database.setSetting('storyboardReadModel', 'claude-haiku-4');
+  studio.dialogAnswers.push([path], join(folder, '../own'));
+  await mkdir(join(folder, '../own'));
+  script.push({ text: '[]' });
+  assert.equal((await storyboardPdfHandlers(studio).importStoryboardPdf()).ok, true);
+  assert.equal(asked.length, 3);
 });
 
 test('scenes and films are chosen before anything is paid for, and a file is asked for once', async (t) => {

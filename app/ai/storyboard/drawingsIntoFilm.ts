@@ -5,13 +5,14 @@ import { unreadTold } from '../../intake/storyboardPdf/account.ts';
 import { importStoryboardPdf } from '../../intake/storyboardPdf/index.ts';
 import { paidPages } from '../../intake/storyboardPdf/paidPages.ts';
 import type { ImportOrder, ImportResult } from '../../intake/storyboardPdf/types.ts';
-import type { ModelWeb } from '../../llm/types.ts';
 import type { Film } from '../../project/films.ts';
 import type { GeneratedStoryboard } from '../../project/generated.ts';
+import type { Machine } from '../../studio.ts';
 import { oneStoryAtATime, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
 
 type DrawingsOrder = Omit<ImportOrder, 'projectFolder' | 'kept'>;
 
+type Desk = Pick<Machine, 'web' | 'userData'>;
 type Into = Pick<Story, 'isReplacing'>;
 type Imported = ImportResult & { isReplaced: boolean };
 
@@ -34,13 +35,13 @@ async function removeDrawings(folder: string, { acts }: GeneratedStoryboard): Pr
  * A drawn storyboard becomes shots of a film that is there already. As long as some of its pages may still be read nothing
  * goes in, or whoever tries again would have all others twice.
  */
-export const drawingsIntoFilm = (web: ModelWeb, film: Film, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> =>
-  oneStoryAtATime(film, () => readInto(web, film, order, into));
+export const drawingsIntoFilm = (desk: Desk, film: Film, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> =>
+  oneStoryAtATime(film, () => readInto(desk, film, order, into));
 
-async function readInto(web: ModelWeb, film: Film, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> {
+async function readInto({ web, userData }: Desk, film: Film, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> {
   const { folder } = film;
   const mayReplace = await unlessWorkedOn(film);
-  const { kept, toReadAgain, forget } = await paidPages(folder, order);
+  const { kept, toReadAgain, forget } = await paidPages(userData, order);
   const read = await importStoryboardPdf(web, { ...order, projectFolder: folder, kept });
   const { storyboard, unreadPages } = read;
   const lacking = await toReadAgain(unreadPages);

@@ -3,11 +3,15 @@ import { isDict, listOrEmpty, valueAt } from '../../core/values.ts';
 import { answerIn, forgetAside, isGivenUp, keepAside, keptAside, onceMoreInVain, printOf, reasonIn } from '../../files/keptAside.ts';
 import type { ImportOrder, PageRead, PagesKept, UnreadPage } from './types.ts';
 
-type Reading = Pick<ImportOrder, 'pdfPath' | 'model'>;
+type Reading = Pick<ImportOrder, 'pdfPath'>;
 
-async function asideOf(folder: string, { pdfPath, model = '' }: Reading) {
-  const bytes = await readFile(pdfPath);
-  return { folder, kind: 'storyboard-import', source: printOf(bytes), print: printOf(bytes, model) };
+/**
+ * Beside no film: the board makes a new one of a storyboard, and the assistant and outside agents bring it into one that is
+ * there. Whichever of them goes on, and with whichever model, finds what another one has left.
+ */
+async function asideOf(userData: string, { pdfPath }: Reading) {
+  const print = printOf(await readFile(pdfPath));
+  return { folder: userData, kind: 'storyboard-import', source: print, print };
 }
 
 /** What a page was found to hold before the studio ended. It was paid for then, and counts no more. */
@@ -17,8 +21,8 @@ function pageIn(kept: unknown): PageRead | undefined {
 }
 
 /** How many pages of a drawn storyboard need no further reading. */
-export const pagesPaidFor = async (folder: string, order: Reading): Promise<number> =>
-  (await keptAside(await asideOf(folder, order))).filter((kept) => pageIn(kept) ?? isGivenUp(kept)).length;
+export const pagesPaidFor = async (userData: string, order: Reading): Promise<number> =>
+  (await keptAside(await asideOf(userData, order))).filter((kept) => pageIn(kept) ?? isGivenUp(kept)).length;
 
 type Paid = {
   kept: PagesKept;
@@ -27,9 +31,9 @@ type Paid = {
   forget(): Promise<void>;
 };
 
-/** The pages that were read, kept in a folder until their storyboard is in a film. */
-export async function paidPages(folder: string, order: Reading): Promise<Paid> {
-  const aside = await asideOf(folder, order);
+/** The pages that were read, kept until their storyboard is in a film. */
+export async function paidPages(userData: string, order: Reading): Promise<Paid> {
+  const aside = await asideOf(userData, order);
   const answers = await keptAside(aside);
   return {
     kept: {

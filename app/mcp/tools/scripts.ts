@@ -37,7 +37,6 @@ export const scriptTools = [
       confirm: confirmSchema,
     },
     async run({ path, name = '', confirm: isConfirmed }, { machine, film, isStopping }) {
-      const { folder } = film;
       const pdfPath = path.trim();
       if (!pdfPath) return { error: 'Pass `path` — the storyboard PDF.' };
       if (!(await isFile(pdfPath))) return { error: NO_FILE + pdfPath };
@@ -46,7 +45,7 @@ export const scriptTools = [
       const order = { pdfPath, apiKey, model: 'claude-sonnet-4-6', name, mayAsk: () => !isStopping() };
       if (!isConfirmed) {
         const pages = await countPages(await readFile(pdfPath)).catch(() => 0);
-        const reads = Math.max(0, pages - (await pagesPaidFor(folder, order)));
+        const reads = Math.max(0, pages - (await pagesPaidFor(machine.userData, order)));
         return {
           dryRun: true,
           op: 'storyboard_pdf',
@@ -57,7 +56,7 @@ export const scriptTools = [
             'Token spend (Claude) is billed to your API account and is NOT covered by the $ session cap.',
         };
       }
-      const read = await drawingsIntoFilm(machine.web, film, order, { isReplacing: false });
+      const read = await drawingsIntoFilm(machine, film, order, { isReplacing: false });
       if (!read.ok) return read;
       const { shotCount: shots, unreadPages } = read;
       return {
