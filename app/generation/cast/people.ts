@@ -6,7 +6,7 @@ import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import type { Character, LoadedProject } from '../../project/records.ts';
 import { knownAs } from '../../project/shotNames.ts';
 import type { Machine } from '../../studio.ts';
-import { forgetSheets } from '../sheets/kept.ts';
+import { sheetsTaken } from '../sheets/plan.ts';
 import { addPhotos } from './photos.ts';
 import type { AddedPhotos, CharacterWish, SavedCharacter } from './types.ts';
 
@@ -47,7 +47,7 @@ export async function saveCharacter(film: string, wish: CharacterWish): Promise<
     changeVoices(project, () => void (answer = put(project, wish)));
     return answer;
   });
-  if (saved.ok) await forgetSheets(film, wish.references).catch((error: unknown) => console.warn('[cast]', messageOf(error)));
+  if (saved.ok) await sheetsTaken(film, wish.references ?? []).catch((error: unknown) => console.warn('[cast]', messageOf(error)));
   return saved;
 }
 

@@ -91,6 +91,7 @@ type Order = {
   /** Makes the other views. */
   reference?: Painter;
   keeper?: Keeper;
+  onNoted?: Keeper;
   purse?: Purse;
   lost?: Losses;
   joins?: JoinedSheet;
@@ -142,10 +143,10 @@ type Tell = (step: SheetProgress) => void;
 export type Keeper = (sheet: KeptSheet) => Promise<void>;
 
 /** Fails only where whoever the sheet is for is gone, so that no further view is bought. */
-async function keep({ film, keeper }: Order, { name, description }: Look, references: string[], isFinished: boolean): Promise<void> {
+async function keep({ film, keeper, onNoted }: Order, { name, description }: Look, references: string[], isFinished: boolean): Promise<void> {
   const sheet = { name, description, references };
   const note = (): Promise<void> =>
-    keepSheet(film, sheet, isFinished).catch((error: unknown) => console.warn('[sheets]', messageOf(error)));
+    keepSheet(film, sheet, isFinished).then(() => onNoted?.(sheet)).catch((error: unknown) => console.warn('[sheets]', messageOf(error)));
   if (!keeper) return note();
   await keeper(sheet).catch(async (error: unknown) => {
     // What can't be given to anybody is noted down like a sheet that nobody has yet.
@@ -224,6 +225,8 @@ type Client = {
   /** Lets no further view begin. */
   signal?: AbortSignal;
   keeper?: Keeper;
+  /** Hears of a sheet that is nobody's yet, as it grows. */
+  onNoted?: Keeper;
   /** Pays for each view. */
   purse?: Purse;
   /** Shared by sheets that are ordered together. */
@@ -235,7 +238,7 @@ type Client = {
 async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, tell: Tell, client: Client): Promise<SheetAnswer> {
   const read = await readOrder(studio, folder, wish);
   if (!read.ok) return read;
-  const order: Order = { ...read, keeper: client.keeper, purse: client.purse, lost: client.lost, joins: client.joins };
+  const order: Order = { ...read, keeper: client.keeper, onNoted: client.onNoted, purse: client.purse, lost: client.lost, joins: client.joins };
   const { film, kind, joins } = order;
   // What they look like is written for money as well.
   const nowhere = await refuseNowhere({ projectFolder: film }, FOLDER).then(() => undefined, messageOf);

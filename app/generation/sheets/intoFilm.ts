@@ -68,14 +68,14 @@ export const makeSheetInFilm = (
     const keeper: Keeper = async ({ name: look, description, references }) => {
       const record = { id: owner?.id ?? newId, name: nameFrom(look), description: description || textOrEmpty(order.concept), references };
       try {
-        const { id, name } = await changeProject(folder, ({ characters, locations }) => {
+        const { id, name, description: told } = await changeProject(folder, ({ characters, locations }) => {
           const isThere = (isPlace ? locations : characters).some((one) => one.id === record.id);
           if (owner && !isThere) throw (gone = pointless('It was deleted meanwhile.'));
           return isPlace ? takeIn(locations, record) : takeIn(characters, { ...record, color: nextColour(characters.length), lora: null });
         });
         owner = { id, name };
         unsaved = undefined;
-        if (!isNoted) await noteOpenSheet(folder, { call, wish, owner: id, sheet: sheetIn(references[0]!)!, views });
+        if (!isNoted) await noteOpenSheet(folder, isPlace ? 'location' : 'character', { call, wish, owner: id, sheet: sheetIn(references[0]!)!, views }, told);
         isNoted = true;
       } catch (error) {
         unsaved = messageOf(error);

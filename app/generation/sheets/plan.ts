@@ -8,6 +8,7 @@ import { isCoverSheet, sheetIn } from '../../film/cast/sheetPictures.ts';
 import { nameKey, personMeant, placeMeant, refuseSharedNames } from '../../project/names.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Location } from '../../project/records.ts';
+import { forgetSheets, keptSheets } from './kept.ts';
 import type { JoinedSheet, SheetKind, SheetWish } from './types.ts';
 import { firstViewOf, viewInName, viewsOf } from './views.ts';
 
@@ -39,6 +40,10 @@ export type SheetPlan = {
   /** The same, whoever it is for. */
   wish: string;
 };
+
+/** What is asked for, whoever it is for. */
+const wishFor = (kind: SheetKind, concept: string, views: readonly string[], seedImage = '', size = ''): string =>
+  printOf(JSON.stringify([kind, concept.trim(), [...views].sort(), seedImage, size]));
 
 /** The first picture of somebody that was there before any sheet: that is what they look like. */
 async function ownPhoto(folder: string, { references }: Location): Promise<string | undefined> {
@@ -75,6 +80,8 @@ async function newestSheet(folder: string, kind: SheetKind, { references }: Loca
 export type OpenSheet = {
   call: string;
   wish: string;
+  /** The same wish in the words that describe them in the film: the desk knows no others. */
+  asDescribed: string;
   /** Empty where a page gives it to somebody later. */
   owner: string;
   sheet: string;
@@ -84,17 +91,18 @@ export type OpenSheet = {
 const asideOf = (folder: string) => ({ folder, kind: 'open-sheets', source: printOf('open-sheets'), print: '' });
 
 const openSheets = async (folder: string): Promise<OpenSheet[]> =>
-  (await keptAside(asideOf(folder))).filter(isDict).map(({ call, wish, owner, sheet, views }) => ({
-    call: textOrEmpty(call), wish: textOrEmpty(wish), owner: textOrEmpty(owner), sheet: textOrEmpty(sheet), views: nonEmptyTexts(views),
+  (await keptAside(asideOf(folder))).filter(isDict).map(({ call, wish, asDescribed, owner, sheet, views }) => ({
+    call: textOrEmpty(call), wish: textOrEmpty(wish), asDescribed: textOrEmpty(asDescribed), owner: textOrEmpty(owner), sheet: textOrEmpty(sheet),
+    views: nonEmptyTexts(views),
   }));
 
 export const openSheet = async (folder: string, sheet: string): Promise<OpenSheet | undefined> =>
   (await openSheets(folder)).find((one) => one.sheet === sheet);
 
 /** From here on whoever asks again pays only for the rest, also after the studio was killed. */
-export async function noteOpenSheet(folder: string, open: OpenSheet): Promise<void> {
+export async function noteOpenSheet(folder: string, kind: SheetKind, open: Omit<OpenSheet, 'asDescribed'>, description: string): Promise<void> {
   const others = (await openSheets(folder)).filter(({ owner, call }) => (!owner || owner !== open.owner) && call !== open.call);
-  await keepAside(asideOf(folder), [...others, open]);
+  await keepAside(asideOf(folder), [...others, { ...open, asDescribed: wishFor(kind, description, open.views) }]);
 }
 
 /** Called once all that these calls wanted is there: the next such call wants something new. */
@@ -103,6 +111,14 @@ export async function forgetOpenSheets(folder: string, calls: readonly string[])
   const others = all.filter(({ call }) => !calls.includes(call));
   if (others.length === all.length) return;
   await (others.length ? keepAside(asideOf(folder), others) : forgetAside(asideOf(folder)));
+}
+
+/** Called once somebody of the cast has taken these pictures from a page. Of a sheet that isn't whole, the order stays. */
+export async function sheetsTaken(folder: string, references: readonly string[]): Promise<void> {
+  await forgetSheets(folder, references);
+  const isWhole = ({ owner, sheet, views }: OpenSheet): boolean =>
+    !owner && references.some((path) => sheetIn(path) === sheet) && views.every((view) => hasView(references, view));
+  await forgetOpenSheets(folder, (await openSheets(folder)).filter(isWhole).map(({ call }) => call));
 }
 
 /** Whose it is; a page may have given it to somebody since. */
@@ -123,15 +139,19 @@ export async function planSheet(folder: string, wished: SheetCall): Promise<Shee
 
   const named = nonEmptyTexts(wished.views);
   const wanted = viewsOf(kind, named);
-  const wish = printOf(JSON.stringify([kind, textOrEmpty(concept).trim(), [...wanted].sort(), seedImage ?? '', size]));
+  const wish = wishFor(kind, textOrEmpty(concept), wanted, seedImage, size);
   const asked = printOf(wish, nameKey(name) || (id ?? ''), String(nth));
   const all = await openSheets(folder);
   const same = all.find((one) => one.call === asked);
   const meant = kind === 'location' ? placeMeant(locations, name) : personMeant(characters, name);
   const owner = id ? everybody.find((one) => one.id === id) : (meant ?? (same && ownerOf(everybody, same)));
   if (id && !owner) return refuse('It was deleted meanwhile.');
+  const waiting = !owner && same && (await keptSheets(folder)).find(({ references }) => references.some((path) => sheetIn(path) === same.sheet));
+  if (waiting) {
+    return refuse(`“${waiting.name}” was made from the same words and waits in the Characters Library. Add them to the cast there, or discard them, then ask again.`);
+  }
   // Whoever was asked for as "Lisa", or under no name, is answered as "Lisa Berg", and asked for so the next time.
-  const open = same ?? all.find((one) => owner && one.wish === wish && ownerOf(everybody, one) === owner);
+  const open = same ?? all.find((one) => owner && [one.wish, one.asDescribed].includes(wish) && ownerOf(everybody, one) === owner);
   const call = open?.call ?? asked;
 
   const newest = owner && (await newestSheet(folder, kind, owner));

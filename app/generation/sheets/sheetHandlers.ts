@@ -29,10 +29,10 @@ export function sheetHandlers(studio: Studio): Handlers<SheetMember> {
           const { id, name } = owner!;
           return { ...refuse(`The sheet of ${name} is not finished.`), unfinished: { id, name, missing: views.slice(1) } };
         }
-        const made = await makeSheet(studio, film, wish, onProgress);
-        const sheet = made.ok && made.results.some((result) => 'error' in result) && sheetIn(made.references[0]!);
-        if (sheet) await noteOpenSheet(film.folder, { call, wish: plan.wish, owner: '', sheet, views });
-        return made;
+        return makeSheet(studio, film, wish, onProgress, {
+          onNoted: ({ description, references }) =>
+            noteOpenSheet(film.folder, wish.kind ?? 'character', { call, wish: plan.wish, owner: '', sheet: sheetIn(references[0]!)!, views }, description),
+        });
       });
     },
     cancelCharacterSheet() {

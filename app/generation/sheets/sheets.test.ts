@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
@@ -7,7 +7,7 @@ import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { gate } from '../../../test/support/gate.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
-import { takeOverFilm } from '../../../test/support/openFilm.ts';
+import { showFilm, takeOverFilm } from '../../../test/support/openFilm.ts';
 import { normalizeProject } from '../../project/normalForm/index.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import { leaveProject } from '../../session.ts';
@@ -18,7 +18,7 @@ import { makeSheet } from './index.ts';
 import { makeSheetInFilm } from './intoFilm.ts';
 import type { SheetCall } from './plan.ts';
 import { sheetHandlers } from './sheetHandlers.ts';
-import type { Sheet, SheetProgress, SheetWish } from './types.ts';
+import type { KeptSheet, Sheet, SheetProgress, SheetWish } from './types.ts';
 
 const MODELS = { modelKey: 'seedream-v5-lite', editModelKey: 'gpt-image-2-edit' };
 
@@ -190,6 +190,33 @@ test('whoever asks again for a sheet gets what it lacks, and any other call make
   ] as [SheetCall, RegExp][]) assert.match(JSON.stringify(await ask(wish)), why);
   assert.equal(providers.asked.length, length);
   assert.deepEqual((await readdir(folder)).filter((name) => name.includes('sheets')), []);
+});
+
+test('a sheet that the board had begun when the studio was killed goes on from the desk', async (t) => {
+  const { folder, look, providers, studio } = await atDesk(t);
+  look({ name: 'Mara', description: 'a woman in a grey coat', views: {} });
+  const { generateCharacterSheet: order, listKeptSheets } = sheetHandlers(studio);
+  const wish = { ...MODELS, concept: 'a detective' };
+  const third = gate();
+  providers.next('download', {}, {}, { until: third.opened });
+  const making = order(wish);
+  await providers.once('download', 3);
+  const asItWas = join(folder, '../as-it-was');
+  await cp(folder, asItWas, { recursive: true });
+  third.open();
+  await making;
+
+  showFilm(studio, asItWas);
+  providers.orders.length = 0;
+  assert.match(JSON.stringify(await order(wish)), /“Mara” .*waits in the Characters Library/);
+  const [{ name, description, references }] = (await listKeptSheets()) as [KeptSheet];
+  const mara = await castHandlers(studio).saveCharacter({ name, description, references });
+  assert.ok(mara.ok);
+  assert.equal(providers.orders.length, 0);
+  // The desk has a person's description, and no field for other words.
+  const rest = await order({ ...MODELS, concept: description, charId: mara.id });
+  assert.ok(rest.ok, JSON.stringify(rest));
+  assert.deepEqual([providers.orders.length, (await loadProject(asItWas)).characters[0]!.references.length], [4, 7]);
 });
 
 test('all views of a room are there for its shots', async (t) => {
