@@ -178,11 +178,11 @@ export const SPENDING_TOOLS = [
     [
       'SPENDS MONEY (cheap compared with a full clip, but never put a number on that). Gives dialogue shots REAL LIP-SYNC: for each shot with a spoken line, its recording and a still, a talking-head model animates the still so that the mouth matches the words.',
       'For close-ups and medium shots of ONE speaking person. The previous clip is kept as a video version.',
-      'Each shot needs a spoken line, its recording (generate_voiceovers) and a still, so the order is images, voice-overs, lip-sync. Without `shots` it targets every ready shot in which one person is seen to speak.',
+      'Each shot needs a spoken line, its recording (generate_voiceovers) and a still, so the order is images, voice-overs, lip-sync. Without `shots` it targets every ready shot in which one person is seen to speak and whose clip doesn’t do so yet.',
       confirmed('number of shots'),
     ],
     {
-      shots: texts('Shot codes such as ["S05", "S08"]. Leave it out for every ready shot in which one person is seen to speak.'),
+      shots: texts('Shot codes such as ["S05", "S08"]. Leave it out for every ready shot that lacks it.'),
       resolution: oneOf(['480p', '720p'], 'Default "720p".'),
       prompt: text('A short direction for expression and posture, such as "weary, quiet, minimal head movement". Leave it out for a natural delivery.'),
     },

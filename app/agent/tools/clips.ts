@@ -4,7 +4,7 @@ import { shotHasImage, shouldSkipExisting, videoTargets } from '../../film/shots
 import { canMake, isTurned, settleClip, sizesBehind } from '../../generation/clipWish.ts';
 import { genLog } from '../../generation/genLog.ts';
 import { lengthsTold, planClips, runClips } from '../../generation/runs/clips.ts';
-import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
+import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots, speakingTold } from '../../generation/runs/lipsync.ts';
 import { arrivalNotes } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { videoAdapterIdsForUser, videoKeyForConfigured } from '../../generation/videoChoice.ts';
@@ -156,13 +156,14 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
     return answer({ error: 'No Atlas API key set — lip-sync runs on Atlas (Settings → API Keys).' });
   }
   const codes = namesIn(input, 'shots');
-  const ready = await speakingShots(folder, proj, codes);
+  const { ready, speaking } = await speakingShots(folder, proj, codes);
+  const spoken = speakingTold(proj, speaking);
   const seen = ready.map(shownBy);
   const shotIds = seen.map(({ id }) => id);
   if (!shotIds.length) {
     const note = codes.length
       ? 'none of those shots have BOTH a still and a voice-over of their present words yet — lip-sync needs both. Generate the voice-over and the image first.'
-      : 'no shots are ready to lip-sync — a shot needs the spoken line of ONE person who is seen in it, its generated voice-over audio, AND a still image (generate voice-overs first).';
+      : spoken || 'no shots are ready to lip-sync — a shot needs the spoken line of ONE person who is seen in it, its generated voice-over audio, AND a still image (generate voice-overs first).';
     return nothing({ note });
   }
   const resolution = lipsyncResolution(input.resolution);
@@ -183,7 +184,7 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
       noteEnd(log, 'AGENT LIPSYNC', made);
       const done = `${success.length} shot(s) now lip-synced — the previous clip is kept as a video version (restore it any time).`;
       const notOrdered = notOrderedTold(proj, codes, ready, 'no shot is called so, or it lacks a still or a recording of its present words');
-      const note = [isStopped && STOPPED, notOrdered, notBegunTold(made), ...arrivalNotes(success), !failures.length && done].filter(Boolean).join(' ');
+      const note = [isStopped && STOPPED, notOrdered, notBegunTold(made), ...arrivalNotes(success), !failures.length && done, spoken].filter(Boolean).join(' ');
       return outcome(success.length, failures, {
         ...madeTold(made),
         ...failuresTold(failures),

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rm, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
@@ -251,6 +251,12 @@ test('a still speaks with its own recording, and with no other file of the disk'
   const [quay] = boardShots(film);
   assert.deepEqual([quay!.videoModel, quay!.videoVersions.map(({ path }) => path)], ['atlascloud/infinitetalk', ['old.mp4', quay!.video]]);
   assert.deepEqual([film.budget.total, providers.uploads.length], [0.03, 2]);
+
+  // Whoever asks again pays only for what says something else by now.
+  assert.match(String((await refusal('lipsync_shots', {})).note), /speak their recordings already: S01\./);
+  assert.deepEqual((await card('lipsync_shots', { shots: ['S01'] })).shotIds, ['a']);
+  await utimes(join(folder, voAudio), new Date(), new Date(Date.now() + 1000));
+  assert.deepEqual((await card('lipsync_shots', {})).shotIds, ['a']);
 });
 
 test('voices: lines are spoken by their speakers, a stopped run keeps what it has, and what has no voice is told', async (t) => {

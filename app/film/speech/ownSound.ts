@@ -1,7 +1,7 @@
 import type { Shot } from '../../project/records.ts';
 
 /** Clips whose mouths follow a recording say its words themselves. Their files are named so when they are made. */
-const isLipSynced = (video = ''): boolean => /_lipsync[^/\\]*$/.test(video);
+export const isLipSynced = (video = ''): boolean => /_lipsync[^/\\]*$/.test(video);
 
 /** What the name of a clip that is made from another one ends with: it says the same words. */
 export const markOfWords = (video: string): string => (isLipSynced(video) ? '_lipsync' : '');

@@ -1,13 +1,16 @@
+import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { isFile } from '../../files/exists.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
 import { namedBy } from '../../film/shots/paidWork.ts';
 import { mayShowPeople } from '../../film/cast/presence.ts';
+import { isLipSynced } from '../../film/speech/ownSound.ts';
 import { voNeedsGen } from '../../film/speech/recordings.ts';
 import { isOneFace } from '../../film/speech/speakers.ts';
 import type { Film } from '../../project/films.ts';
 import type { Project, Shot } from '../../project/records.ts';
+import { codesIn } from '../../project/shotNames.ts';
 import { LIPSYNC_MODELS } from '../../providers/atlas/clipModels.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
@@ -39,13 +42,28 @@ async function missingFor(folder: string, shot: Shot): Promise<string | undefine
   return voNeedsGen(shot) ? 'its voice-over says other words, or in another voice — generate it again first' : undefined;
 }
 
-/** The shots that can be made to speak, in the order of the film; those that are named, or all in which one person is seen to speak. */
-export async function speakingShots(folder: string, film: Project, names: readonly string[] = []): Promise<Shot[]> {
+/** Whether the clip of a shot says its recording already, and not an earlier one. */
+async function doesSpeak(folder: string, { video, voAudio }: Shot): Promise<boolean> {
+  if (!isLipSynced(video)) return false;
+  const [clip, recording] = await Promise.all([video, voAudio].map((path) => stat(resolve(folder, path)).catch(() => undefined)));
+  return Boolean(clip && recording && clip.mtimeMs >= recording.mtimeMs);
+}
+
+/**
+ * The shots that can be made to speak, in the order of the film: those that are named, or all in which one person is seen to
+ * speak. Of these last ones, those that do so already are told apart: whoever goes on after a break would pay for them again.
+ */
+export async function speakingShots(folder: string, film: Project, names: readonly string[] = []): Promise<{ ready: Shot[]; speaking: Shot[] }> {
   const isMeant = names.length ? namedBy(film, names) : (shot: Shot) => isOneFace(shot) && mayShowPeople(film, shot);
   const shots = voShots(film).filter(isMeant);
   const missing = await Promise.all(shots.map((shot) => missingFor(folder, shot)));
-  return shots.filter((_, index) => !missing[index]);
+  const all = shots.filter((_, index) => !missing[index]);
+  const done = await Promise.all(all.map(async (shot) => !names.length && (await doesSpeak(folder, shot))));
+  return { ready: all.filter((_, index) => !done[index]), speaking: all.filter((_, index) => done[index]) };
 }
+
+export const speakingTold = (film: Project, speaking: readonly Shot[]): string =>
+  speaking.length ? `These speak their recordings already: ${codesIn(film, speaking).join(', ')}. Name them in \`shots\` to have them made anew.` : '';
 
 export type LipsyncBatch = {
   shots: Shown[];

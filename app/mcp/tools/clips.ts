@@ -4,7 +4,7 @@ import { nonEmptyTexts, startOf } from '../../core/values.ts';
 import { namingNone } from '../../film/shots/paidWork.ts';
 import { isTurned, settleClip, sizesBehind } from '../../generation/clipWish.ts';
 import { lengthsTold, planClips, runClips } from '../../generation/runs/clips.ts';
-import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
+import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots, speakingTold } from '../../generation/runs/lipsync.ts';
 import { arrivalNotes, namedForTools, troublesOf } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { videoAdapterIdsForUser } from '../../generation/videoChoice.ts';
@@ -81,9 +81,9 @@ export const clipTools = [
     description:
       'PAID. Animate a talking head on Atlas Cloud’s InfiniteTalk: the shot’s still drives the face, its own voice-over audio drives the mouth; a shot is ready only ' +
       'with both. On a dialogue shot one face would speak every line, so without `shots` only those are taken in which one person is seen to ' +
-      'speak. DEFAULT IS A DRY RUN — without confirm:true it lists the ready shots and the cost. The previous clip is kept as a version.',
+      'speak and whose clip doesn’t do so yet. DEFAULT IS A DRY RUN — without confirm:true it lists the ready shots and the cost. The previous clip is kept as a version.',
     schema: {
-      shots: z.array(z.string()).optional().describe('Shot codes or ids; omitted = every ready shot with one speaker.'),
+      shots: z.array(z.string()).optional().describe('Shot codes or ids; omitted = every ready shot with one speaker that doesn’t speak its recording yet.'),
       resolution: z.enum(['480p', '720p']).optional().describe('Default 720p.'),
       prompt: z.string().optional().describe('Extra direction for the talking head.'),
       confirm: confirmSchema,
@@ -95,13 +95,14 @@ export const clipTools = [
       const project = await loadProject(film.folder);
       const unclear = refuseNamesakes(project, names);
       if (unclear) return { error: unclear };
-      const shots = await speakingShots(film.folder, project, names);
+      const { ready: shots, speaking } = await speakingShots(film.folder, project, names);
+      const spoken = speakingTold(project, speaking);
       if (!shots.length) {
         return {
           ready: 0,
           note: names.length
             ? 'none of those shots have BOTH a still and a voice-over of their present words yet — generate the voice-over and image first.'
-            : 'no shots are ready — a shot needs the spoken line of one person who is seen in it, its generated voice-over audio, AND a still image.',
+            : spoken || 'no shots are ready — a shot needs the spoken line of one person who is seen in it, its generated voice-over audio, AND a still image.',
         };
       }
       const without = namingNone(project, names, shots);
@@ -116,6 +117,7 @@ export const clipTools = [
           shots: shots.length,
           codes: codesIn(project, shots),
           ...notReady,
+          ...(spoken && { leftOut: spoken }),
           resolution,
           unitCost,
           estCost,
