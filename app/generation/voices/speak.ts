@@ -12,7 +12,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { shotNames } from '../../project/shotNames.ts';
 import type { Job } from '../../jobs/jobs.ts';
-import { synthesize } from '../../providers/elevenlabs/index.ts';
+import { DEFAULT_MODEL, synthesize } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import type { Purse } from '../runs/client.ts';
 import { buyInTurn, notBegunFor, type Piece } from '../runs/inTurn.ts';
@@ -68,7 +68,7 @@ export async function recordParts(
 ): Promise<string> {
   await refuseNowhere({ projectFolder: folder }, FOLDER);
   const spoken = new Map<string, Buffer>();
-  const keyOf = ({ line, voiceId }: (typeof parts)[number]): string => JSON.stringify([voiceId, modelId, line]);
+  const keyOf = ({ line, voiceId }: (typeof parts)[number]): string => JSON.stringify([voiceId, modelId || DEFAULT_MODEL, line]);
   for (const part of parts) {
     const key = keyOf(part);
     const order = { apiKey, voiceId: part.voiceId, modelId, text: await spokenText(part.line, folder) };

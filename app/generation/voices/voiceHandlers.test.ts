@@ -12,6 +12,7 @@ import { isPointless } from '../../net/orders.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { changeProject, loadProject, saveProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
+import { DEFAULT_MODEL } from '../../providers/elevenlabs/index.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { saveProviderKey } from '../../settings/keyVault.ts';
 import { voKey } from '../../film/speech/recordings.ts';
@@ -65,11 +66,11 @@ test('one line that fails keeps no other back, and what a busy service turns awa
   assert.equal((await shotNow('two')).voAudio, '');
 });
 
-test('a dialogue that broke off is not paid for twice', async (t) => {
+test('a dialogue that broke off is not paid for twice, also where the usual model is asked for by its name', async (t) => {
   const { providers, generateVoiceOvers, spoken } = await setUp(t, [DIALOGUE]);
   providers.next('order', {}, { status: 500, body: '' });
   assert.match(JSON.stringify(await generateVoiceOvers({})), /"generated":0,"failed":1/);
-  assert.match(JSON.stringify(await generateVoiceOvers({})), /"generated":1,"failed":0/);
+  assert.match(JSON.stringify(await generateVoiceOvers({ model: DEFAULT_MODEL })), /"generated":1,"failed":0/);
   assert.deepEqual(spoken(), ['mara: Who is it?', 'jonas: Me.']);
 });
 
