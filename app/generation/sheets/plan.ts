@@ -80,7 +80,7 @@ async function newestSheet(folder: string, kind: SheetKind, { references }: Loca
 export type OpenSheet = {
   call: string;
   wish: string;
-  /** The same wish in the words that describe them in the film: the desk knows no others. */
+  /** The wish of whoever has no words but those that describe them in the film, and names no views, as on the desk. */
   asDescribed: string;
   /** Empty where a page gives it to somebody later. */
   owner: string;
@@ -102,7 +102,7 @@ export const openSheet = async (folder: string, sheet: string): Promise<OpenShee
 /** From here on whoever asks again pays only for the rest, also after the studio was killed. */
 export async function noteOpenSheet(folder: string, kind: SheetKind, open: Omit<OpenSheet, 'asDescribed'>, description: string): Promise<void> {
   const others = (await openSheets(folder)).filter(({ owner, call }) => (!owner || owner !== open.owner) && call !== open.call);
-  await keepAside(asideOf(folder), [...others, { ...open, asDescribed: wishFor(kind, description, open.views) }]);
+  await keepAside(asideOf(folder), [...others, { ...open, asDescribed: wishFor(kind, description, viewsOf(kind, [])) }]);
 }
 
 /** Called once all that these calls wanted is there: the next such call wants something new. */
@@ -160,7 +160,7 @@ export async function planSheet(folder: string, wished: SheetCall): Promise<Shee
     const there = newest.views.map(({ path }) => path);
     const isOpen = open?.sheet === newest.sheet;
     const isForMore = named.length > 0 && !seedImage && !wanted.some((view) => viewInName(view) === first.view);
-    const lacking = (isOpen ? open.views : isForMore ? wanted : []).filter((view) => !hasView(there, view));
+    const lacking = (isOpen ? [...new Set([...open.views, ...wanted])] : isForMore ? wanted : []).filter((view) => !hasView(there, view));
     if (lacking.length || isOpen) {
       return { ok: true, owner, views: [first.view, ...lacking], seedImage: first.path, joins: newest, count: lacking.length, call, wish };
     }

@@ -196,7 +196,7 @@ test('a sheet that the board had begun when the studio was killed goes on from t
   const { folder, look, providers, studio } = await atDesk(t);
   look({ name: 'Mara', description: 'a woman in a grey coat', views: {} });
   const { generateCharacterSheet: order, listKeptSheets } = sheetHandlers(studio);
-  const wish = { ...MODELS, concept: 'a detective' };
+  const wish = { ...MODELS, concept: 'a detective', views: ['front', 'side', 'back', 'expression-smile'] };
   const third = gate();
   providers.next('download', {}, {}, { until: third.opened });
   const making = order(wish);
@@ -213,10 +213,10 @@ test('a sheet that the board had begun when the studio was killed goes on from t
   const mara = await castHandlers(studio).saveCharacter({ name, description, references });
   assert.ok(mara.ok);
   assert.equal(providers.orders.length, 0);
-  // The desk has a person's description, and no field for other words.
+  // The desk has a person’s description, and no field for other words or views.
   const rest = await order({ ...MODELS, concept: description, charId: mara.id });
   assert.ok(rest.ok, JSON.stringify(rest));
-  assert.deepEqual([providers.orders.length, (await loadProject(asItWas)).characters[0]!.references.length], [4, 7]);
+  assert.deepEqual([providers.orders.length, (await loadProject(asItWas)).characters[0]!.references.length], [5, 8]);
 });
 
 test('all views of a room are there for its shots', async (t) => {
