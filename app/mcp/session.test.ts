@@ -161,28 +161,34 @@ test('calls wait for each other, and one that is given up begins nothing', async
 });
 
 test('what was bought while nobody could tell who had given up is told to whoever asks again, and not bought twice', async (t) => {
-  const { call, session } = await atWork(t);
-  let bought = 0;
-  let release = (): void => undefined;
-  const paid = toolThat(async ({ purse }) => {
-    await new Promise<void>((resolve) => (release = resolve));
-    await purse.pay(1, async () => undefined);
-    return { bought: (bought += 1) };
-  });
-  const first = call(paid, {}, undefined, 5);
-  const another = call('list_projects', {}, undefined, 5);
-  await soon();
-  session.cancel(5);
-  const again = call(paid, {}, undefined, 6);
-  release();
-  assert.deepEqual([(await first).bought, (await another).ok], [1, true]);
-  const { bought: told, toldBefore } = await again;
-  assert.deepEqual([told, bought], [1, 1]);
-  assert.match(String(toldBefore), /nothing was done or spent now/);
-  const anew = call(paid);
-  await soon();
-  release();
-  assert.equal((await anew).bought, 2);
+  // No purse counts what language models read.
+  for (const [price, kind, args] of [[1, {}, {}], [0, { effect: 'paid' }, { confirm: true }]] as const) {
+    const { call, session } = await atWork(t);
+    let bought = 0;
+    let release = (): void => undefined;
+    const paid = {
+      ...toolThat(async ({ purse }) => {
+        await new Promise<void>((resolve) => (release = resolve));
+        await purse.pay(price, async () => undefined);
+        return { bought: (bought += 1) };
+      }),
+      ...kind,
+    };
+    const first = call(paid, args, undefined, 5);
+    const another = call('list_projects', {}, undefined, 5);
+    await soon();
+    session.cancel(5);
+    const again = call(paid, args, undefined, 6);
+    release();
+    assert.deepEqual([(await first).bought, (await another).ok], [1, true]);
+    const { bought: told, toldBefore } = await again;
+    assert.deepEqual([told, bought], [1, 1]);
+    assert.match(String(toldBefore), /nothing was done or spent now/);
+    const anew = call(paid, args);
+    await soon();
+    release();
+    assert.equal((await anew).bought, 2);
+  }
 });
 
 test('leaving patiently lets the last piece come to its end, and whoever comes next has a film of their own', async (t) => {
