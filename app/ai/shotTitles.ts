@@ -5,6 +5,7 @@ import { isMarked } from '../llm/failures.ts';
 import { jsonWithin } from '../llm/modelJson.ts';
 import { findStill, stillForModel } from '../llm/stillForModel.ts';
 import { SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
+import { refuseElsewhere } from './storyboard/intoFilm.ts';
 import type { TitleWish } from './types.ts';
 import type { ModelWeb } from '../llm/types.ts';
 
@@ -63,6 +64,8 @@ export async function titleShots(web: ModelWeb, order: Order, result: Titles): P
     else result.skipped.push(id);
   }
   for (let first = 0; first < stills.length; first += BATCH) {
+    const elsewhere = await refuseElsewhere(order.folder);
+    if (elsewhere) throw new Error(elsewhere.error);
     const batch = stills.slice(first, first + BATCH);
     // One picture that a model won't speak about must not keep the headings of all others away.
     const read = await readBatch(web, batch, order).catch((error: unknown): Dict => {

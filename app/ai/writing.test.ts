@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
 import { languageModels, type Reply } from '../../test/support/languageModels.ts';
-import { openFilm } from '../../test/support/openFilm.ts';
+import { openFilm, takeOverFilm } from '../../test/support/openFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import { SERVICES } from '../core/services.ts';
 import { isDict, type Dict } from '../core/values.ts';
@@ -114,7 +114,7 @@ test('a director style is found in the sentence around it', async (t) => {
 });
 
 test('headings are read a few at a time, and what was read stays when the rest fails', async (t) => {
-  const { studio, reply, asked, titleShots } = await desk(t);
+  const { studio, reply, asked, titleShots, folder } = await desk(t);
   const sent: unknown[] = [];
   studio.page = () => ({ send: (_channel, payload) => void sent.push(payload) });
   const shots = Array.from({ length: 13 }, (_, index) => ({ id: `s${index}`, code: 'SAME', src: 'stills/a.png' }));
@@ -131,6 +131,12 @@ test('headings are read a few at a time, and what was read stays when the rest f
   reply(/storyboard supervisor/, batch, { error: { status: 401, type: 'authentication_error', message: 'invalid x-api-key' } });
   const half = await titleShots({ shots });
   assert.deepEqual([half.ok, half.done, refusal(half)], [false, 2, 'invalid x-api-key']);
+
+  asked.length = 0;
+  reply(/storyboard supervisor/, () => ({ ...batch, until: takeOverFilm(folder) }), batch);
+  const lost = await titleShots({ shots });
+  assert.match(String(refusal(lost)), /Another copy of the studio/);
+  assert.deepEqual([lost.done, asked.length], [2, 1]);
 });
 
 test('inserts are placed by their keys, and a script has one bible', async (t) => {
