@@ -13,6 +13,7 @@ import { boardShots } from '../project/boardOrder.ts';
 import { changeProject, loadProject, saveProject } from '../project/projectFile/index.ts';
 import type { Project } from '../project/records.ts';
 import { saveApiKey } from '../settings/keyVault.ts';
+import { keepBegun, mannerOf } from './storyboard/begun.ts';
 import { normalizeStoryboard } from './storyboard/normalize.ts';
 import { storyboardHandlers } from './storyboardHandlers.ts';
 
@@ -49,6 +50,12 @@ test('a breakdown that can’t be made says why', async (t) => {
     const told = await ask();
     assert.deepEqual([told.ok, !told.ok && told.truncated], [false, truncated]);
   }
+});
+
+test('a part that was kept and is no storyboard is read again', async (t) => {
+  const { folder, findScriptBegun } = await desk(t);
+  await keepBegun(folder, SCRIPT, mannerOf({ systemPrompt: 'In one take.' }), [{ acts: [{ layers: 'none' }] }]);
+  assert.deepEqual((await findScriptBegun(SCRIPT))?.storyboards, [null]);
 });
 
 test('a storyboard joins the film on disk without meeting its scenes and moments', async (t) => {

@@ -1,6 +1,6 @@
 import { readNumber, textOrEmpty, type Dict } from '../../core/values.ts';
 import { answerIn, forgetAside, keepAside, lastKeptAside, printOf } from '../../files/keptAside.ts';
-import type { ScriptPart } from '../../intake/script/script-chunker.ts';
+import { stampSceneNumbers, type ScriptPart } from '../../intake/script/script-chunker.ts';
 import { jsonWithin } from '../../llm/modelJson.ts';
 import type { GeneratedStoryboard } from '../../project/generated.ts';
 import type { Manner } from '../types.ts';
@@ -55,7 +55,15 @@ export const keepBegun = (folder: string, script: string, manner: Manner, answer
 export const forgetBegun = (folder: string, script: string): Promise<void> => forgetAside(placeOf(folder, script));
 
 export const storyboardsIn = (parts: readonly ScriptPart[], answers: readonly unknown[]): (GeneratedStoryboard | null)[] =>
-  parts.map((_, index) => {
+  parts.map(({ scenes }, index) => {
     const answer = answerIn(answers[index]);
-    return answer ? normalizeStoryboard(answer) : null;
+    if (!answer) return null;
+    try {
+      const storyboard = normalizeStoryboard(answer);
+      stampSceneNumbers(storyboard, scenes);
+      return storyboard;
+    } catch (error) {
+      console.warn('[script] a part that was kept can’t be used, and is read again:', error);
+      return null;
+    }
   });
