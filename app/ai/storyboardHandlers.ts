@@ -9,6 +9,7 @@ import { getPreset } from '../settings/presetStore.ts';
 import { keepScreenplay } from '../intake/script/screenplay.ts';
 import { filmOfStoryboard, folderForFilm } from '../library/newProject.ts';
 import { getDefaultProjectDir } from '../library/storageFolders.ts';
+import type { GeneratedStoryboard } from '../project/generated.ts';
 import { holdsFilm, saveProject } from '../project/projectFile/index.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
 import type { Job } from '../jobs/jobs.ts';
@@ -19,11 +20,17 @@ import { partsOfScript } from './storyboard/breakDown.ts';
 import { generateStoryboard, isForOpenai } from './storyboard/index.ts';
 import { aloneWithScript, isForShots, storyIntoFilm } from './storyboard/intoFilm.ts';
 import { scriptReader } from './storyboard/scriptReader.ts';
-import type { GeneratedAnswer, StoryboardWish } from './types.ts';
+import type { GeneratedAnswer, Manner, PartOf, StoryboardWish } from './types.ts';
 
-type StoryboardMember = 'aiGenerateStoryboard' | 'findScriptBegun' | 'keepScriptBegun' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
+type StoryboardMember = 'aiGenerateStoryboard' | 'findScriptBegun' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
 
 const STILL_MADE = 'Generation is still running. Wait for it to finish or stop it before replacing the storyboard.';
+
+async function keepPart(folder: string, { script, index, storyboards }: PartOf, manner: Manner, storyboard: GeneratedStoryboard): Promise<boolean> {
+  // One that was read in one go, though it is long, is of no use to doors that read it part by part.
+  const isInParts = storyboards.length === partsOfScript({ ...manner, script }).length;
+  return isInParts && keepBegun(folder, script, manner, storyboards.with(index, storyboard));
+}
 
 /** From a script to the board: the breakdown itself, and its way into a film. */
 export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
@@ -33,7 +40,8 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
     typeof customPrompt === 'string' ? customPrompt : (getPreset(presetFolder(studio), textOrEmpty(presetId))?.systemPrompt ?? '');
 
   return {
-    async aiGenerateStoryboard(wish) {
+    async aiGenerateStoryboard({ of, ...wish }) {
+      const systemPrompt = promptOf(wish);
       const read = async ({ signal }: Job): Promise<GeneratedAnswer> => {
         const { model, apiKey } = scriptReader(studio, textOrEmpty(wish.model));
         if (!apiKey) {
@@ -43,7 +51,6 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
               : 'No API key. Set one in Settings → API Keys.',
           );
         }
-        const systemPrompt = promptOf(wish);
         if (!systemPrompt.trim()) return refuse('The system prompt is empty — type one, or click RESET TO PRESET.');
         const styles = readLearnedStyles(studio.userData) ?? [];
         const order = { ...wish, scriptText: textOrEmpty(wish.scriptText), apiKey, model, systemPrompt, signal, styles };
@@ -53,22 +60,21 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
           return { ...refuse(messageOf(error)), truncated: isMarked(error, 'truncated') };
         }
       };
-      if (!wish.ofScript) return jobs.runBeside(read);
+      if (!of) return jobs.runBeside(read);
       const open = openFilm(session);
-      return open.ok ? aloneWithScript(open.film, wish.ofScript, read) : open;
+      if (!open.ok) return open;
+      const { folder } = open.film;
+      return aloneWithScript(open.film, of.script, async (job) => {
+        const answer = await read(job);
+        // Kept before anybody else may read the same, and also for a page that has gone meanwhile.
+        return answer.ok ? { ...answer, isKept: await keepPart(folder, of, mannerOf({ ...wish, systemPrompt, targetSec: of.targetSec }), answer.storyboard) } : answer;
+      });
     },
 
     async findScriptBegun(script) {
       const open = openFilm(session);
       const begun = open.ok && (await findBegun(open.film.folder, script));
       return begun ? { manner: begun.manner, storyboards: storyboardsIn(partsOfScript({ ...begun.manner, script }), begun.answers) } : null;
-    },
-
-    async keepScriptBegun(wish, storyboards) {
-      const open = openFilm(session);
-      // One that was read in one go, though it is long, is of no use to doors that read it part by part.
-      const isInParts = storyboards.length === partsOfScript({ script: wish.scriptText, detail: wish.detail }).length;
-      return open.ok && isInParts && keepBegun(open.film.folder, wish.scriptText, mannerOf({ ...wish, systemPrompt: promptOf(wish) }), storyboards);
     },
 
     async aiApplyToProject(storyboard, mode, script) {

@@ -55,11 +55,14 @@ export type StoryboardWish = BreakdownWish & {
   model?: string;
   presetId?: string | null;
   customPrompt?: string | null;
-  /** The whole script, when it is read for the film in the window. */
-  ofScript?: string;
+  /** Of which script this is a part, when that is read for the film in the window. */
+  of?: PartOf;
 };
 
-export type GeneratedAnswer = ({ ok: true } & Breakdown) | (Refusal & { truncated?: boolean });
+/** What comes of the part waits beside the film, with what was read of the script before. */
+export type PartOf = Pick<ScriptBegun, 'storyboards'> & Pick<Manner, 'targetSec'> & { script: string; index: number };
+
+export type GeneratedAnswer = ({ ok: true; isKept?: boolean } & Breakdown) | (Refusal & { truncated?: boolean });
 
 export type ApplyMode = 'append' | 'replace' | 'newProject';
 

@@ -108,6 +108,26 @@ test('what another door has read of a script is shown before anything is ordered
   await title('Step 1/3');
 });
 
+test('a part that comes when its page has gone is found there, and paid for once', async (t) => {
+  const { app, page, folder, asked, begin, click, press, reply, title } = await desk(t);
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  const gone = gate();
+  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), until: gone.opened }), storyboardFrom);
+  const script = screenplay(12);
+  await begin(script);
+  await click('#ai-go');
+  await until('a part is asked for', () => asked.length === 1);
+  await app.go('storyboard');
+  gone.open();
+  await until('it has come', async () => (await findBegun(folder, script)) !== undefined);
+  await page.waitForSelector('.card');
+  await press('openAiImport');
+  await title('PARTIAL RESULT');
+  await click('[data-click=retryFailedChunks]');
+  await title('PREVIEW — 1 Acts · 60 Shots');
+  assert.equal(asked.length, 2);
+});
+
 test('reading goes on without its dialog, stops behind the part under way, and goes on again', async (t) => {
   const { app, page, folder, asked, begin, click, describe, notice, press, reply, text, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');

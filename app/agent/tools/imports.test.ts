@@ -9,7 +9,6 @@ import { pdfFile, storyboardPage } from '../../../test/support/pdf.ts';
 import { strictModels, type Reply } from '../../../test/support/strictModels.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { testTurn } from '../../../test/support/turns.ts';
-import { normalizeStoryboard } from '../../ai/storyboard/normalize.ts';
 import { storyboardHandlers } from '../../ai/storyboardHandlers.ts';
 import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
@@ -117,9 +116,10 @@ test('a script that broke off goes into the film once the same call has read the
 
 test('a script that broke off on the board is gone on with as it was begun there, unless another way is named', async (t) => {
   const { file, card, script, asked, studio } = await desk(t);
-  const { findScriptBegun, keepScriptBegun } = storyboardHandlers(studio);
+  const { aiGenerateStoryboard, findScriptBegun } = storyboardHandlers(studio);
   const wish = { scriptText: SCRIPT, customPrompt: 'In one take.', additionalContext: 'No music.', detail: 'maximum' };
-  assert.equal(await keepScriptBegun(wish, [normalizeStoryboard(JSON.parse(part('ACT 1').text!)), null, null]), true);
+  script.push(part('ACT 1'));
+  await aiGenerateStoryboard({ ...wish, of: { script: SCRIPT, targetSec: 0, index: 0, storyboards: [null, null, null] } });
   const path = await file('harbour.txt', `${SCRIPT.replaceAll('\n', '\r\n')}\r\n`);
   assert.equal((await card('import_script', { path, preset: 'HORROR' })).card.chunks, 4);
   const action = await card('import_script', { path });
@@ -127,7 +127,7 @@ test('a script that broke off on the board is gone on with as it was begun there
 
   script.push(part('ACT 2'), part('ACT 3'), LOOK);
   assert.equal((await action.run()).shots, 9);
-  for (const { body } of asked.slice(0, 2)) assert.match(JSON.stringify(body), /In one take\..*No music\./);
+  for (const { body } of asked.slice(0, 3)) assert.match(JSON.stringify(body), /In one take\..*No music\./);
   assert.equal(await findScriptBegun(SCRIPT), null);
 });
 

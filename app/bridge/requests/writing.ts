@@ -22,7 +22,6 @@ export const WRITING_REQUESTS = {
   placeInserts: request<(acts: InsertsToPlace[]) => PlacedInserts>('ai:placeInserts'),
   aiGenerateStoryboard: request<(wish: StoryboardWish) => GeneratedAnswer>('ai:generateStoryboard'),
   findScriptBegun: request<(script: string) => ScriptBegun | null>('ai:findScriptBegun'),
-  keepScriptBegun: request<(wish: StoryboardWish, storyboards: ScriptBegun['storyboards']) => boolean>('ai:keepScriptBegun'),
   aiApplyToProject: request<(storyboard: GeneratedStoryboard, mode: ApplyMode, script?: string) => Answer<{ mode?: 'newProject' }>>('ai:applyToProject'),
   aiCreateNewFromStoryboard: request<(storyboard: GeneratedStoryboard, script?: string) => Answer<{ id: number; folderPath: string }>>('ai:createNewProjectFromStoryboard'),
   importStoryboardPdf: request<(isAgreed?: boolean) => ImportedStoryboard>('storyboardPdf:import'),

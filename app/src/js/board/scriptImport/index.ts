@@ -111,13 +111,18 @@ function keepChoices({ detail, angles, length }: Input): void {
   void save(true);
 }
 
-/** Shows what others have read of this script before anything is ordered. Whoever has seen it gets a new answer. */
-async function showBegun(input: Input): Promise<boolean> {
+/** Whoever has seen what there is of a script, and asks again, gets a new answer. */
+function isSeen(script: string): boolean {
   const seen = currentRun();
-  if (partUnderWay() || (seen?.storyboards.some(Boolean) && scriptOf(seen.input) === scriptOf(input))) return false;
+  return seen !== undefined && seen.storyboards.some(Boolean) && scriptOf(seen.input) === script;
+}
+
+/** Shows what others have read of this script, before anything is ordered. */
+async function showBegun(input: Input): Promise<boolean> {
   const begun = await findBegun(input, dialog!.data.presets);
-  if (!begun) return false;
-  await keepRun(begun);
+  if (!begun || partUnderWay()) return false;
+  // Shown at once: a second click would be taken for that of somebody who has seen it.
+  void keepRun(begun);
   renderAiRun();
   toast('This script was read before, and is in no film yet: nothing was ordered now. To have all of it read anew, go BACK and press GENERATE again.', READING_MS);
   return true;
@@ -127,7 +132,8 @@ async function runAiGeneration(): Promise<void> {
   const input = readInput();
   const script = scriptOf(input);
   if (script.length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
-  if (await showBegun(input)) return;
+  const isAnew = isSeen(script);
+  if (!isAnew && (await showBegun(input))) return;
   if (!input.preset && !input.customPrompt) return toast('Choose a director style first: the one this film names is not on this computer.', READING_MS);
   if (!(await hasKeyFor(isOpenai(input.model) ? 'gptTexts' : 'texts'))) return;
   if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
@@ -145,6 +151,7 @@ async function runAiGeneration(): Promise<void> {
     }),
     wanted: chosenParts(parts.length),
     isSettled: false,
+    isShared: !isAnew,
   };
   void keepRun(run);
   await read(run, run.wanted);

@@ -24,7 +24,7 @@ export type Run = Parts & {
   wanted: number[];
   /** The user goes on without the parts that are missing. */
   isSettled: boolean;
-  /** What was read waits beside the film as well, where the assistant and outside agents go on with it. */
+  /** It is one with what the assistant and outside agents read of the script: whoever comes next goes on with it. */
   isShared?: boolean;
 };
 
@@ -35,7 +35,7 @@ const READING_MS = 8000;
 
 const SCRIPT = {
   title: 'A script is still being read. Leave the board?',
-  message: 'The part under way is paid for and would be lost. Everything before it stays.',
+  message: 'The part under way is paid for and may be lost. Everything before it stays.',
 };
 
 const keptAs = (): string => keptName('breakdown', filmHere());
@@ -88,13 +88,14 @@ const foundOf = ({ input }: Run): Promise<ScriptBegun | null> => api.findScriptB
 /** Takes along what others have read of the script since. */
 export async function catchUp(run: Run): Promise<void> {
   const begun = run.isShared && (await foundOf(run));
-  if (!begun || begun.manner.detail !== run.input.detail) return;
+  if (!begun || begun.manner.detail !== run.input.detail || begun.storyboards.length !== run.storyboards.length) return;
   run.storyboards = run.storyboards.map((own, index) => own ?? begun.storyboards[index] ?? null);
 }
 
 /** Asks, once others have brought the script into the film. */
 export const isStillWanted = async (run: Run): Promise<boolean> =>
   !run.isShared ||
+  !run.storyboards.some(Boolean) ||
   (await foundOf(run)) !== null ||
   ask({
     title: 'This script has come into the film since. Go on all the same?',
@@ -133,18 +134,19 @@ export async function readParts(run: Run, indexes: readonly number[], onPart: ()
     cutStyle: cutStyle || styleOfFilm(),
   };
   const script = scriptOf(run.input);
-  const whole = { ...order, scriptText: script, targetSec: parseTargetSec(run.input.length) };
+  const targetSec = parseTargetSec(run.input.length);
   let done = 0;
   isStopping = false;
   await paidWork(SCRIPT, async () => {
-    const reading = breakDown(partsOf(run.input), indexes, run, (part, index) => {
+    const reading = breakDown(partsOf(run.input), indexes, run, async (part, index) => {
       underWay = { index, done, total: indexes.length, since: Date.now() };
       onPart();
-      return api.aiGenerateStoryboard({ ...order, ...part, ofScript: script });
+      const answer = await api.aiGenerateStoryboard({ ...order, ...part, of: { script, targetSec, index, storyboards: run.storyboards } });
+      if (answer.ok) run.isShared = answer.isKept;
+      return answer;
     });
-    for await (const index of reading) {
+    for await (const _ of reading) {
       done += 1;
-      if (run.storyboards[index]) run.isShared = await api.keepScriptBegun(whole, run.storyboards);
       await keepRun(run);
       if (isStopping) break;
     }
