@@ -57,10 +57,11 @@ export function filmTextHandlers(studio: Studio): Handlers<'scriptBible' | 'titl
       if (!folder) return refuse('No project is open.');
       if (!listOrEmpty(shots).length) return refuse('No shots given.');
       return jobs.run('titles', 'Headings are already being written.', async ({ signal }): Promise<TitledShots> => {
+        const isAwaited = (): boolean => studio.page() === page;
         const onProgress = (done: number, total: number): void => page?.send('title-shots-progress', { done, total });
         const read: Titles = { titles: {}, skipped: [], done: 0 };
         try {
-          await titleShots(web, { shots, style, apiKey, folder, signal, onProgress }, read);
+          await titleShots(web, { shots, style, apiKey, folder, signal, isAwaited, onProgress }, read);
           return { ok: true, ...read };
         } catch (error) {
           return { ...refuse(messageOf(error)), ...read };

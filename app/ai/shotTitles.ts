@@ -25,7 +25,14 @@ type Still = { id: string; label: string; path: string };
 /** What is read so far: a failure on the way takes nothing of it back. */
 export type Titles = { titles: Record<string, string>; skipped: string[]; done: number };
 
-type Order = TitleWish & { apiKey: string; folder: string; signal: AbortSignal; onProgress: (done: number, total: number) => void };
+type Order = TitleWish & {
+  apiKey: string;
+  folder: string;
+  signal: AbortSignal;
+  onProgress: (done: number, total: number) => void;
+  /** Whether the page is still there that puts the headings on its shots. */
+  isAwaited: () => boolean;
+};
 
 async function readBatch(web: ModelWeb, batch: readonly Still[], { apiKey, style, signal }: Order): Promise<Dict> {
   const shown: Dict[] = [];
@@ -64,6 +71,7 @@ export async function titleShots(web: ModelWeb, order: Order, result: Titles): P
     else result.skipped.push(id);
   }
   for (let first = 0; first < stills.length; first += BATCH) {
+    if (!order.isAwaited()) return;
     const elsewhere = await refuseElsewhere(order.folder);
     if (elsewhere) throw new Error(elsewhere.error);
     const batch = stills.slice(first, first + BATCH);

@@ -8,6 +8,7 @@ import { openFilm, takeOverFilm } from '../../test/support/openFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import { SERVICES } from '../core/services.ts';
 import { isDict, type Dict } from '../core/values.ts';
+import type { Page } from '../platform/window.ts';
 import { saveProject } from '../project/projectFile/index.ts';
 import { saveApiKey } from '../settings/keyVault.ts';
 import { craftHandlers } from './craftHandlers.ts';
@@ -116,7 +117,8 @@ test('a director style is found in the sentence around it', async (t) => {
 test('headings are read a few at a time, and what was read stays when the rest fails', async (t) => {
   const { studio, reply, asked, titleShots, folder } = await desk(t);
   const sent: unknown[] = [];
-  studio.page = () => ({ send: (_channel, payload) => void sent.push(payload) });
+  const page: Page = { send: (_channel, payload) => void sent.push(payload) };
+  studio.page = () => page;
   const shots = Array.from({ length: 13 }, (_, index) => ({ id: `s${index}`, code: 'SAME', src: 'stills/a.png' }));
   shots[1]!.src = 'stills/broken.png';
   const batch: Reply = { text: 'Sure: {"1":"Mara  waits. ","3":"The lamp","4":7}' };
@@ -131,6 +133,14 @@ test('headings are read a few at a time, and what was read stays when the rest f
   reply(/storyboard supervisor/, batch, { error: { status: 401, type: 'authentication_error', message: 'invalid x-api-key' } });
   const half = await titleShots({ shots });
   assert.deepEqual([half.ok, half.done, refusal(half)], [false, 2, 'invalid x-api-key']);
+
+  // Nobody would put them on the board.
+  asked.length = 0;
+  reply(/storyboard supervisor/, () => {
+    studio.page = () => null;
+    return batch;
+  });
+  assert.deepEqual([(await titleShots({ shots })).done, asked.length], [2, 1]);
 
   asked.length = 0;
   reply(/storyboard supervisor/, () => ({ ...batch, until: takeOverFilm(folder) }), batch);

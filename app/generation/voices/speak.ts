@@ -33,11 +33,13 @@ export type Speech = {
   ending?: Ending;
   /** Pays for each line. */
   purse?: Pick<Purse, 'pay'>;
+  /** Whether the page is still there that alone can lay the recording on its timeline. */
+  isAwaited?(): boolean;
 };
 
 const FOLDER = 'ai-voice';
 
-/** Lines that are paid for and in no recording yet: the rest of their dialogue failed, or the disk did. */
+/** Lines that are paid for and in no film yet: the rest of their dialogue failed, or the disk did, or their page has gone. */
 const unsaved = new Map<string, Buffer>();
 
 /** In which language the numbers of a line are read; a film is looked at only where the line doesn't tell. */
@@ -62,7 +64,7 @@ export async function speechPrice(folder: string, shots: readonly Shot[], modelI
 /** Speaks one text into the film's folder, under a name that nothing has yet: what plays an older one goes on doing so. */
 export async function recordParts(
   web: Web,
-  { apiKey, folder, modelId, ffmpeg, ending, purse }: Speech,
+  { apiKey, folder, modelId, ffmpeg, ending, purse, isAwaited = () => true }: Speech,
   parts: readonly { line: string; voiceId: string }[],
   base: string,
 ): Promise<string> {
@@ -79,7 +81,7 @@ export async function recordParts(
   }
   const recording = await joinAudio(parts.map((part) => spoken.get(keyOf(part))!), ffmpeg);
   const name = await newFileWithRetry({ folder: join(folder, FOLDER), base, extension: '.mp3' }, recording);
-  for (const key of spoken.keys()) unsaved.delete(key);
+  if (isAwaited()) for (const key of spoken.keys()) unsaved.delete(key);
   return `${FOLDER}/${name}`;
 }
 

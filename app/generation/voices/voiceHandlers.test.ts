@@ -210,6 +210,22 @@ test('the narration of a screenplay is spoken block by block', async (t) => {
   assert.deepEqual(unmarked.ok && unmarked.blocks.map(({ text }) => text), ['It began.', 'Sie ging.', 'The end.']);
 });
 
+test('of a narration whose page has gone no further block is bought, and the one under way is there when it is asked for again', async (t) => {
+  const { providers, spoken, studio, generateNarration } = await setUp(t, []);
+  const scriptText = ['One.', 'Two.', 'Three.'].map((line) => `NARRATOR (V.O.)\n${line}`).join('\n\n');
+  const second = gate();
+  providers.next('order', {}, { until: second.opened });
+  const speaking = generateNarration({ scriptText });
+  await providers.once('order', 2);
+  const another = { send: () => undefined };
+  studio.page = () => another;
+  second.open();
+  assert.equal((await speaking).ok, false);
+  assert.deepEqual(spoken(), ['narrator: One.', 'narrator: Two.']);
+  assert.equal((await generateNarration({ scriptText, only: [1, 2] })).ok, true);
+  assert.deepEqual(spoken().slice(2), ['narrator: Three.']);
+});
+
 test('the voices of the account are listed', async (t) => {
   const { studio, elevenlabsListVoices } = await setUp(t, []);
   const { ok, voices } = await elevenlabsListVoices();

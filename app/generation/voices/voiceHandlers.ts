@@ -31,11 +31,12 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
   const { jobs, session, services, web, ffmpeg } = studio;
 
   /** What speaking needs before anything else: the key, and the film it is for. */
-  function desk(modelId?: string): ({ ok: true } & Speech) | Refusal {
+  function desk(modelId?: string): ({ ok: true } & Speech & Required<Pick<Speech, 'isAwaited'>>) | Refusal {
     const apiKey = loadProviderKey(studio, elevenlabs.id);
     if (!apiKey) return refuse(NO_KEY);
     const folder = filmFolder(session);
-    return folder ? { ok: true, apiKey, folder, modelId, ffmpeg } : refuse(NO_PROJECT);
+    const page = studio.page();
+    return folder ? { ok: true, apiKey, folder, modelId, ffmpeg, isAwaited: () => studio.page() === page } : refuse(NO_PROJECT);
   }
   const onProgress = (step: VoProgress): void => studio.send('audio:voProgress', step);
 
@@ -124,7 +125,9 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       return jobs.run(VOICES_JOB, VOICES_BUSY, (job) =>
         answering(async () => {
           const proj = await loadProject(speech.folder);
-          const spoken = await speakBlocks(web, speech, blocks, readersVoice(proj, voiceId || narratorVoiceId), job, (step) => {
+          // Nobody could lay the others on the timeline once its page has gone.
+          const whileAwaited = { ...job, isStopping: () => job.isStopping() || !speech.isAwaited() };
+          const spoken = await speakBlocks(web, speech, blocks, readersVoice(proj, voiceId || narratorVoiceId), whileAwaited, (step) => {
             job.tell({ current: step.current, total: step.total });
             onProgress(step);
           });
