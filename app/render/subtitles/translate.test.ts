@@ -22,4 +22,9 @@ test('subtitles of a long film are translated line by line', async (t) => {
   models.reply(/subtitle translator/, ({ user }) => ({ text: user.includes('Line 150') ? 'I would rather not.' : user }));
   const some = await translateSubtitleCues(web, 'sk-secret', cues, 'Deutsch');
   assert.deepEqual([99, 100, 199, 200].map((index) => some[index] !== null), [true, false, false, true]);
+
+  // Whoever exports the film again pays for that one alone.
+  const { length } = models.asked;
+  await translateSubtitleCues(web, 'sk-secret', cues, 'Deutsch');
+  assert.equal(models.asked.length - length, 1);
 });

@@ -17,6 +17,12 @@ const instruction = (language: string): string =>
 const numbered = (text: string): Map<number, string> =>
   new Map([...text.matchAll(/^[ \t]*(\d+)[ \t]*[.):](.*)$/gm)].map(([, number, line]) => [Number(number), line!.trim()]));
 
+/**
+ * What was translated whole since the studio began. An export may be stopped, or fail, long after its subtitles were paid for,
+ * and one film is often exported in several shapes.
+ */
+const translations = new Map<string, string[]>();
+
 /** The words of each cue in another language; nothing for a line that the model leaves out, or whose group it declines. */
 export async function translateSubtitleCues(
   web: ModelWeb,
@@ -29,6 +35,9 @@ export async function translateSubtitleCues(
   const groups = Array.from({ length: Math.ceil(cues.length / GROUP) }, (_, index) => cues.slice(index * GROUP, (index + 1) * GROUP));
   const translated = groups.map((group) =>
     inTurn(async () => {
+      const print = JSON.stringify([language, group.map(({ text }) => text)]);
+      const known = translations.get(print);
+      if (known) return known;
       const asked = callSimple(web, {
         apiKey,
         model: MODELS['claude-haiku-4'].id,
@@ -43,7 +52,9 @@ export async function translateSubtitleCues(
         return { text: '' };
       });
       const lines = numbered(text);
-      return group.map((_, index) => lines.get(index + 1) || null);
+      const words = group.map((_, index) => lines.get(index + 1) || null);
+      if (words.every((line) => line !== null)) translations.set(print, words);
+      return words;
     }),
   );
   return (await Promise.all(translated)).flat();
