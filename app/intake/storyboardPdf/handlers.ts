@@ -92,8 +92,8 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
       const drawings = new Set(boardShots(film).flatMap(({ src }) => src || []));
       const folderPath = isApart ? await folderWithin(place, allowedInNames(name), [...drawings]) : place;
       await saveProject(folderPath, film);
-      // Whoever tries again for the pages that could not be read pays for those alone.
-      if (!account.unreadPages.length) await forget();
+      // Whoever tries again for the pages that could not be read pays for those alone, unless none of them is worth it.
+      if (account.unreadPages.every(({ page }) => kept.givenUp?.(page) !== undefined)) await forget();
       const id = database.linkProject(folderPath, storyboard.name, storyboard.color);
       const elsewhere = isApart ? [`Another film was begun in the folder you chose, so this one is in ${folderPath}.`] : [];
       return { ok: true, id, folderPath, told: [...accountOf(account), ...elsewhere], warning: storyCoverageWarning(account), ...account };
