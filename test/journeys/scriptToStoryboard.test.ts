@@ -108,16 +108,19 @@ test('what another door has read of a script is shown before anything is ordered
   await title('Step 1/3');
 });
 
-test('a part that comes when its page has gone is found there, and paid for once', async (t) => {
+test('a part that comes when its page has gone is found there, and the rest is read in its style', async (t) => {
   const { app, page, folder, asked, begin, click, press, reply, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   const gone = gate();
   reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), until: gone.opened }), storyboardFrom);
   const script = screenplay(12);
+  await app.api('savePrompt', 'own', { name: 'Own', description: '', systemPrompt: 'In one take.' });
   await begin(script);
+  await page.select('#ai-preset', 'own');
   await click('#ai-go');
   await until('a part is asked for', () => asked.length === 1);
   await app.go('storyboard');
+  await app.api('deletePrompt', 'own');
   gone.open();
   await until('it has come', async () => (await findBegun(folder, script)) !== undefined);
   await page.waitForSelector('.card');
@@ -125,7 +128,15 @@ test('a part that comes when its page has gone is found there, and paid for once
   await title('PARTIAL RESULT');
   await click('[data-click=retryFailedChunks]');
   await title('PREVIEW — 1 Acts · 60 Shots');
-  assert.equal(asked.length, 2);
+  assert.deepEqual(asked.map(({ system }) => system.startsWith('In one take.')), [true, true]);
+
+  // One of its parts is read once more, and the other stays.
+  await click('[data-click=renderAiImportStep1]');
+  await page.select('#ai-preset', 'zolt-horror-dop');
+  await page.locator('#ai-parts').fill('2');
+  await click('#ai-go');
+  await title('PREVIEW — 1 Acts · 60 Shots');
+  assert.equal(asked.length, 3);
 });
 
 test('reading goes on without its dialog, stops behind the part under way, and goes on again', async (t) => {

@@ -111,10 +111,10 @@ function keepChoices({ detail, angles, length }: Input): void {
   void save(true);
 }
 
-/** Whoever has seen what there is of a script, and asks again, gets a new answer. */
-function isSeen(script: string): boolean {
+/** What there is of this script, as the user has seen it. Whoever asks again gets new answers to all that is asked for. */
+function seenOf(input: Input): Run | undefined {
   const seen = currentRun();
-  return seen !== undefined && seen.storyboards.some(Boolean) && scriptOf(seen.input) === script;
+  return seen?.storyboards.some(Boolean) && scriptOf(seen.input) === scriptOf(input) ? seen : undefined;
 }
 
 /** Shows what others have read of this script, before anything is ordered. */
@@ -124,7 +124,7 @@ async function showBegun(input: Input): Promise<boolean> {
   // Shown at once: a second click would be taken for that of somebody who has seen it.
   void keepRun(begun);
   renderAiRun();
-  toast('This script was read before, and is in no film yet: nothing was ordered now. To have all of it read anew, go BACK and press GENERATE again.', READING_MS);
+  toast('This script was read before, and is not in this film yet: nothing was ordered now. To have all of it read anew, go BACK and press GENERATE again.', READING_MS);
   return true;
 }
 
@@ -132,8 +132,8 @@ async function runAiGeneration(): Promise<void> {
   const input = readInput();
   const script = scriptOf(input);
   if (script.length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
-  const isAnew = isSeen(script);
-  if (!isAnew && (await showBegun(input))) return;
+  const seen = seenOf(input);
+  if (!seen && (await showBegun(input))) return;
   if (!input.preset && !input.customPrompt) return toast('Choose a director style first: the one this film names is not on this computer.', READING_MS);
   if (!(await hasKeyFor(isOpenai(input.model) ? 'gptTexts' : 'texts'))) return;
   if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
@@ -142,16 +142,21 @@ async function runAiGeneration(): Promise<void> {
   forgetDraft();
   lastRead = allOf(input);
   const parts = partsOf(input);
+  const wanted = chosenParts(parts.length);
+  const isCutAlike = seen?.input.detail === input.detail && seen.storyboards.length === parts.length;
   const run: Run = {
     ...unread(parts),
+    // Those that aren't asked for again stay: they are paid for, and in no film yet.
+    storyboards: parts.map((_, index) => (isCutAlike && !wanted.includes(index) ? seen.storyboards[index]! : null)),
     input,
+    prompt: dialog!.data.presets.find(({ id }) => id === input.preset)?.systemPrompt,
     context: composeContext({
       approach: input.withApproach && script !== input.script.trim() ? detectFilms(input.script).preamble : '',
       notes: input.notes,
     }),
-    wanted: chosenParts(parts.length),
+    wanted,
     isSettled: false,
-    isShared: !isAnew,
+    isShared: !seen,
   };
   void keepRun(run);
   await read(run, run.wanted);

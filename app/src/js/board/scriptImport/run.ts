@@ -18,6 +18,8 @@ import { chosenScript, parseTargetSec } from './rules.ts';
  */
 export type Run = Parts & {
   input: Input;
+  /** The director style as it was then: it may be changed or deleted before the last part is read. */
+  prompt?: string;
   /** What goes along with every part. */
   context: string;
   /** The indexes of the parts that were asked for. */
@@ -130,7 +132,7 @@ export async function findBegun(input: Input, presets: readonly DirectorPreset[]
 export async function readParts(run: Run, indexes: readonly number[], onPart: () => void): Promise<boolean> {
   const { preset, customPrompt, model, lang, detail, angles, cutStyle } = run.input;
   const order = {
-    presetId: preset, customPrompt, model, lang, detail, angleCoverage: angles, additionalContext: run.context,
+    presetId: preset, customPrompt: customPrompt ?? run.prompt, model, lang, detail, angleCoverage: angles, additionalContext: run.context,
     cutStyle: cutStyle || styleOfFilm(),
   };
   const script = scriptOf(run.input);
