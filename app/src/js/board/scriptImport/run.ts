@@ -94,11 +94,12 @@ export async function catchUp(run: Run): Promise<void> {
   run.storyboards = run.storyboards.map((own, index) => own ?? begun.storyboards[index] ?? null);
 }
 
-/** Asks, once others have brought the script into the film. */
+/** Whether others have brought what was read into the film. */
+export const isBroughtIn = async (run: Run): Promise<boolean> =>
+  run.isShared === true && run.storyboards.some(Boolean) && (await foundOf(run)) === null;
+
 export const isStillWanted = async (run: Run): Promise<boolean> =>
-  !run.isShared ||
-  !run.storyboards.some(Boolean) ||
-  (await foundOf(run)) !== null ||
+  !(await isBroughtIn(run)) ||
   ask({
     title: 'This script has come into the film since. Go on all the same?',
     message: 'The assistant or an outside agent has brought it in. Added from here, it would be in the film twice.',
