@@ -18,11 +18,11 @@ import { isMarked } from '../llm/failures.ts';
 import { findBegun, forgetBegun, keepBegun, mannerOf, storyboardsIn } from './storyboard/begun.ts';
 import { partsOfScript } from './storyboard/breakDown.ts';
 import { generateStoryboard, isForOpenai } from './storyboard/index.ts';
-import { aloneWithScript, isForShots, storyIntoFilm } from './storyboard/intoFilm.ts';
+import { aloneWithScript, countInFilm, isForShots, storyIntoFilm } from './storyboard/intoFilm.ts';
 import { scriptReader } from './storyboard/scriptReader.ts';
 import type { GeneratedAnswer, Manner, PartOf, StoryboardWish } from './types.ts';
 
-type StoryboardMember = 'aiGenerateStoryboard' | 'findScriptBegun' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
+type StoryboardMember = 'aiGenerateStoryboard' | 'countScriptInFilm' | 'findScriptBegun' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
 
 const STILL_MADE = 'Generation is still running. Wait for it to finish or stop it before replacing the storyboard.';
 
@@ -69,6 +69,11 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
         // Kept before anybody else may read the same, and also for a page that has gone meanwhile.
         return answer.ok ? { ...answer, isKept: await keepPart(folder, of, mannerOf({ ...wish, systemPrompt, targetSec: of.targetSec }), answer.storyboard) } : answer;
       });
+    },
+
+    async countScriptInFilm(script) {
+      const open = openFilm(session);
+      return open.ok ? countInFilm(open.film.folder, script) : 0;
     },
 
     async findScriptBegun(script) {

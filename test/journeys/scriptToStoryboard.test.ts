@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import type { Project } from '../../app/project/records.ts';
@@ -75,7 +75,7 @@ test('a script of twelve pages becomes a film of sixty shots, and a part that fa
 });
 
 test('what another door has read of a script is shown before anything is ordered, and is in the film once', async (t) => {
-  const { app, page, folder, asked, begin, click, notice, press, reply, title } = await desk(t);
+  const { app, page, folder, asked, begin, click, notice, press, reply, title, writeOutside } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   reply(/SKRIPT/, storyboardFrom);
   const script = screenplay(12);
@@ -92,6 +92,8 @@ test('what another door has read of a script is shown before anything is ordered
 
   // The other door has brought it in.
   await forgetBegun(folder, script);
+  await writeFile(join(folder, 'script.txt'), script);
+  await writeOutside((_, film) => void (film.ai.script = { file: 'script.txt', importedAt: '', scenes: [] }));
   await click('[data-a0="s:append"]');
   assert.match(await answer(page, false), /come into the film since/);
   // Whoever asks again, having seen it, wants another answer.

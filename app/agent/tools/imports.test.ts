@@ -9,6 +9,7 @@ import { pdfFile, storyboardPage } from '../../../test/support/pdf.ts';
 import { strictModels, type Reply } from '../../../test/support/strictModels.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { testTurn } from '../../../test/support/turns.ts';
+import { normalizeStoryboard } from '../../ai/storyboard/normalize.ts';
 import { storyboardHandlers } from '../../ai/storyboardHandlers.ts';
 import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
@@ -129,6 +130,16 @@ test('a script that broke off on the board is gone on with as it was begun there
   assert.equal((await action.run()).shots, 9);
   for (const { body } of asked.slice(0, 3)) assert.match(JSON.stringify(body), /In one take\..*No music\./);
   assert.equal(await findScriptBegun(SCRIPT), null);
+});
+
+test('a card that waits while its script comes into the film another way orders nothing any more', async (t) => {
+  const { file, card, script, asked, studio } = await desk(t);
+  const { run } = await card('import_script', { path: await file('harbour.txt', SCRIPT) });
+  script.push(LOOK);
+  const storyboard = normalizeStoryboard(JSON.parse(part('ACT 1').text!));
+  assert.deepEqual(await storyboardHandlers(studio).aiApplyToProject(storyboard, 'append', SCRIPT), { ok: true });
+  assert.match(String((await run()).error), /come into the film meanwhile/);
+  assert.equal(asked.length, 1);
 });
 
 test('a part of a script that fails twice by itself is left out and named, and the others stand behind the old acts', async (t) => {

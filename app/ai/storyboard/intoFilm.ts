@@ -4,7 +4,7 @@ import { isLookChosen } from '../../film/looks/filmLook.ts';
 import { nameSpeakers } from '../../film/speech/dialogue.ts';
 import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
 import { countActsOn } from '../../intake/script/acts.ts';
-import { keepScreenplay, type Screenplay } from '../../intake/script/screenplay.ts';
+import { keepScreenplay, ownCopy, type Screenplay } from '../../intake/script/screenplay.ts';
 import { beatsOf, keepBeatsApart } from '../../intake/script/storyboards.ts';
 import type { Job } from '../../jobs/jobs.ts';
 import type { ModelWeb } from '../../llm/types.ts';
@@ -72,6 +72,13 @@ async function lookOf(web: ModelWeb, folder: string, order: Parameters<typeof de
 /** Whether the script's way into the film costs a look as well. */
 export const lacksLook = async (folder: string, script: string): Promise<boolean> =>
   impliesLook(script) && !hasLook(await loadProject(folder)) && !(await keptAside(lookAside(folder, script))).length;
+
+/** How many times a script is in the film: it may come in through another door while somebody thinks it over. */
+export async function countInFilm(folder: string, script: string): Promise<number> {
+  const { script: kept } = (await loadProject(folder)).ai;
+  // One that was only tied to shots has brought none.
+  return kept && !kept.isAttached ? asTyped(await ownCopy(folder, kept.file)).split(asTyped(script)).length - 1 : 0;
+}
 
 /** Why nothing is read for a film that the answer could not be written into. */
 export const refuseElsewhere = async (folder: string): Promise<Refusal | null> =>

@@ -10,7 +10,7 @@ import type { Manner } from '../types.ts';
 import { forgetBegun, goOnWith, keepBegun, storyboardsIn } from './begun.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { aloneWithScript, behindTold, lacksLook, oneStoryAtATime, refuseElsewhere, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
+import { aloneWithScript, behindTold, countInFilm, lacksLook, oneStoryAtATime, refuseElsewhere, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
 
@@ -32,6 +32,8 @@ export type ScriptPlan = {
   missing: number[];
   /** How often a model is asked: for each of them, and for the look of a film that has none. */
   calls: number;
+  /** How many times the script is in the film already. */
+  inFilm: number;
 };
 
 /** Only one service is asked for the look, and its key comes with the order or not at all. */
@@ -44,7 +46,7 @@ export async function planScript(folder: string, order: ScriptOrder): Promise<Sc
   const made = { ...unread(parts), storyboards: storyboardsIn(parts, kept) };
   const missing = [...parts.keys()].filter((index) => !made.storyboards[index] && !isGivenUp(kept[index]));
   const writesLook = isLookAsked(order) && (await lacksLook(folder, order.script));
-  return { order, manner, parts, made, kept, missing, calls: missing.length + Number(writesLook) };
+  return { order, manner, parts, made, kept, missing, calls: missing.length + Number(writesLook), inFilm: await countInFilm(folder, order.script) };
 }
 
 export type ScriptImported = {
@@ -77,7 +79,8 @@ type Run = {
 
 type Into = Pick<Story, 'isReplacing'>;
 
-const BROUGHT = 'The rest of this script was read meanwhile, and is in the film. Ask again to bring all of it once more.';
+const BROUGHT = 'This script has come into the film meanwhile, so nothing was ordered. Ask again to bring all of it once more.';
+const BEGUN_ANEW = 'This script was begun anew in another way meanwhile, so nothing was ordered. Ask again to go on with that.';
 const NO_SCENES = 'The storyboard generator returned no scenes — check the model and the script.';
 
 /** Told with each refusal, so that nobody pays for all of it again. */
@@ -109,9 +112,10 @@ export const scriptIntoFilm = (
     aloneWithScript(film, plan.order.script, async () => {
       // Whoever has asked may be gone before the part in hand has come, and the film be left then.
       const run = { stopped: AbortSignal.any([stopped, signal]), inHand: AbortSignal.any([inHand, signal]), onPart };
-      // Somebody else may have read the rest since, or begun it in another way than the one that was agreed to.
       const now = await planScript(film.folder, { ...plan.order, ...plan.manner });
-      return now.missing.length > plan.missing.length ? refuse(BROUGHT) : readInto(web, film, now, into, run);
+      if (now.inFilm > plan.inFilm) return refuse(BROUGHT);
+      // More would be paid for than was agreed to.
+      return now.missing.length > plan.missing.length ? refuse(BEGUN_ANEW) : readInto(web, film, now, into, run);
     }),
   );
 

@@ -21,6 +21,7 @@ export const WRITING_REQUESTS = {
   craftShotPrompt: request<(wish: { shotId: string; hint?: string }) => CraftedPrompt>('shot:craftPrompt'),
   placeInserts: request<(acts: InsertsToPlace[]) => PlacedInserts>('ai:placeInserts'),
   aiGenerateStoryboard: request<(wish: StoryboardWish) => GeneratedAnswer>('ai:generateStoryboard'),
+  countScriptInFilm: request<(script: string) => number>('ai:countScriptInFilm'),
   findScriptBegun: request<(script: string) => ScriptBegun | null>('ai:findScriptBegun'),
   aiApplyToProject: request<(storyboard: GeneratedStoryboard, mode: ApplyMode, script?: string) => Answer<{ mode?: 'newProject' }>>('ai:applyToProject'),
   aiCreateNewFromStoryboard: request<(storyboard: GeneratedStoryboard, script?: string) => Answer<{ id: number; folderPath: string }>>('ai:createNewProjectFromStoryboard'),

@@ -13,7 +13,7 @@ export type Screenplay = NonNullable<AiSettings['script']>;
 const OWN_COPY = /^script(_\d+)?\.txt$/;
 
 /** The copy that a film has so far, if it is one of ours. */
-async function ownCopy(folder: string, file = ''): Promise<string> {
+export async function ownCopy(folder: string, file = ''): Promise<string> {
   const path = join(folder, file);
   return OWN_COPY.test(file) && (await isFile(path)) && (await isReallyWithin(folder, path)) ? readFile(path, 'utf8') : '';
 }

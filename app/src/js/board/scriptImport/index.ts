@@ -17,7 +17,7 @@ import { forgetDraft, keepDraft, newInput, readDraft, rememberChoices, styleOfFi
 import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
-import { catchUp, currentRun, findBegun, findRun, isBroughtIn, isStillWanted, keepRun, missingParts, partsOf, partUnderWay, readParts, scriptOf, stopReading, type Run } from './run.ts';
+import { catchUp, countInFilm, currentRun, findBegun, findRun, isStillWanted, keepRun, missingParts, partsOf, partUnderWay, readParts, scriptOf, stopReading, type Run } from './run.ts';
 import './storyboardPdf.ts';
 
 /** From a script to a storyboard: what to read and how, the reading, and what has come of it. */
@@ -134,7 +134,8 @@ async function runAiGeneration(): Promise<void> {
   if (script.length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
   const seen = seenOf(input);
   if (!seen && (await showBegun(input))) return;
-  const waiting = seen?.input.detail === input.detail && !(await isBroughtIn(seen)) ? seen.storyboards : [];
+  const inFilm = await countInFilm(input);
+  const waiting = seen?.input.detail === input.detail && inFilm <= (seen.inFilm ?? Infinity) ? seen.storyboards : [];
   if (!input.preset && !input.customPrompt) return toast('Choose a director style first: the one this film names is not on this computer.', READING_MS);
   if (!(await hasKeyFor(isOpenai(input.model) ? 'gptTexts' : 'texts'))) return;
   if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
@@ -157,6 +158,7 @@ async function runAiGeneration(): Promise<void> {
     wanted,
     isSettled: false,
     isShared: !seen,
+    inFilm,
   };
   void keepRun(run);
   await read(run, run.wanted);

@@ -28,6 +28,8 @@ export type Run = Parts & {
   isSettled: boolean;
   /** It is one with what the assistant and outside agents read of the script: whoever comes next goes on with it. */
   isShared?: boolean;
+  /** How many times the script was in the film when it was begun here. */
+  inFilm?: number;
 };
 
 /** The part that is being read, as one of those asked for this time. */
@@ -94,17 +96,20 @@ export async function catchUp(run: Run): Promise<void> {
   run.storyboards = run.storyboards.map((own, index) => own ?? begun.storyboards[index] ?? null);
 }
 
-/** Whether others have brought what was read into the film. */
-export const isBroughtIn = async (run: Run): Promise<boolean> =>
-  run.isShared === true && run.storyboards.some(Boolean) && (await foundOf(run)) === null;
+export const countInFilm = (input: Input): Promise<number> => api.countScriptInFilm(scriptOf(input));
 
-export const isStillWanted = async (run: Run): Promise<boolean> =>
-  !(await isBroughtIn(run)) ||
-  ask({
+/** Asks, once the script has come into the film in another way. */
+export async function isStillWanted(run: Run): Promise<boolean> {
+  const inFilm = await countInFilm(run.input);
+  if (inFilm <= (run.inFilm ?? Infinity)) return true;
+  const isWanted = await ask({
     title: 'This script has come into the film since. Go on all the same?',
-    message: 'The assistant or an outside agent has brought it in. Added from here, it would be in the film twice.',
+    message: 'The assistant, an outside agent or an earlier visit here has brought it in. Added now, it would be in the film twice.',
     yes: 'Go on',
   });
+  if (isWanted) run.inFilm = inFilm;
+  return isWanted;
+}
 
 /** What others have read of a script that is in no film yet, as if it had been read here. */
 export async function findBegun(input: Input, presets: readonly DirectorPreset[]): Promise<Run | undefined> {
@@ -126,6 +131,7 @@ export async function findBegun(input: Input, presets: readonly DirectorPreset[]
     error: 'This script was begun before, and not read to its end.',
     isSettled: false,
     isShared: true,
+    inFilm: await countInFilm(input),
   };
 }
 
