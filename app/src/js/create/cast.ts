@@ -8,6 +8,7 @@ import type { Character } from '../../../project/records.ts';
 import { sheetModels } from '../../../providers/modelChoice.ts';
 import { api } from '../common/api.ts';
 import { changesSince } from '../common/changesSince.ts';
+import { friendlyGenError } from '../common/failures.ts';
 import { theCast, thePerson, type Asked } from '../common/film/asked.ts';
 import { ic } from '../common/icons.ts';
 import { callOperation, publish } from '../common/operations.ts';
@@ -239,7 +240,7 @@ async function makeSheet({ id, description }: Character): Promise<Answer<{ views
   const refKey = S.project?.ai.image?.modelAnchor?.refKey;
   const { front, others } = sheetModels({ models: S.models, wanted: [S.modelKey], refKey });
   const made = await api.generateCharacterSheet({ concept: description.trim(), modelKey: front?.key, editModelKey: others?.key, charId: id });
-  if (!made.ok) return made;
+  if (!made.ok) return made.error === CANCELLED ? made : refuse(friendlyGenError(made.error, description));
   return made.unsaved === undefined ? { ok: true, views: made.results } : refuse(UNSAVED + made.unsaved);
 }
 
@@ -268,7 +269,11 @@ async function genCharSheet(): Promise<void> {
   if (!made) return;
   renderCharSheet();
   const failed = made.views.flatMap((view) => ('error' in view ? [view.error] : []));
-  const missing = failed.length ? [T(`${made.views.length - failed.length} fertig, ${failed.length} fehlgeschlagen.`), failed[0]] : [];
+  const missing = failed.length ? [
+    T(`${made.views.length - failed.length} fertig, ${failed.length} fehlgeschlagen.`),
+    friendlyGenError(failed[0]!, wanted.description),
+    T('Noch einmal SHEET ERZEUGEN bestellt nur, was fehlt.'),
+  ] : [];
   toast([(failed.length ? '⚠ ' : '') + T('Figuren-Blatt fertig.'), ...missing].join('\n'));
 }
 

@@ -3,9 +3,10 @@ import { count } from '../../../../../core/count.ts';
 import { html } from '../../../../../core/escape.ts';
 import { lastPathPart } from '../../../../../core/fileNames.ts';
 import { nextColour } from '../../../../../film/cast/colours.ts';
-import type { KeptSheet, SheetWish, Unfinished } from '../../../../../generation/sheets/types.ts';
+import type { KeptSheet, SheetView, SheetWish, Unfinished } from '../../../../../generation/sheets/types.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
+import { friendlyGenError } from '../../../common/failures.ts';
 import { loadOffer } from '../../../common/modelOffer.ts';
 import { hasKeyFor } from '../../../common/neededKeys.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
@@ -86,6 +87,12 @@ async function addToCast({ name, description, references }: KeptSheet, concept =
   return saved !== undefined;
 }
 
+/** Why a sheet lacks views, and what brings them; nothing where it is whole. */
+function lackTold(results: readonly SheetView[], { concept }: SheetWish): string {
+  const [reason] = results.flatMap((result) => ('error' in result ? result.error : []));
+  return reason ? `\n${friendlyGenError(reason, concept)}\nThe same words again order only the rest.` : '';
+}
+
 /** Whoever asks again in the same words mostly wants the rest. */
 async function finish(dialog: Dialog, { id, name, missing }: Unfinished, order: SheetWish): Promise<void> {
   const isWanted = await ask({
@@ -102,7 +109,7 @@ async function finish(dialog: Dialog, { id, name, missing }: Unfinished, order: 
   dialog.close();
   await refreshLibrary();
   const failed = sheet.results.filter((result) => 'error' in result).length;
-  toast(failed ? `“${name}” still lacks ${count(failed, 'view')}.` : `✓ The sheet of “${name}” is whole.`, CREATED_MS);
+  toast(failed ? `“${name}” still lacks ${count(failed, 'view')}.${lackTold(sheet.results, order)}` : `✓ The sheet of “${name}” is whole.`, CREATED_MS);
 }
 
 async function csgRun(): Promise<void> {
@@ -132,7 +139,7 @@ async function csgRun(): Promise<void> {
   if (!isSaved) return toast('The finished sheet waits in the Characters Library. Add it to the cast from there.', CREATED_MS);
   const made = sheet.results.filter((result) => 'path' in result).length;
   const failed = sheet.results.length - made;
-  toast(`✓ "${sheet.name}" created — ${made} view(s)${failed ? `, ${failed} failed` : ''}`, CREATED_MS);
+  toast(`✓ "${sheet.name}" created — ${made} view(s)${failed ? `, ${failed} failed` : ''}${lackTold(sheet.results, order)}`, CREATED_MS);
 }
 
 async function takeSheet(index: number, button: HTMLButtonElement): Promise<void> {

@@ -3,6 +3,7 @@ import { html, type Markup } from '../../../../../core/escape.ts';
 import type { SheetProgress } from '../../../../../generation/sheets/types.ts';
 import { api } from '../../../common/api.ts';
 import type { Dialog } from '../../../common/dialog.ts';
+import { friendlyGenError } from '../../../common/failures.ts';
 import { ic } from '../../../common/icons.ts';
 import { progressToast, toast } from '../../../common/toast.ts';
 import { underWay, workChanged } from '../../../common/underWay.ts';
@@ -100,9 +101,9 @@ api.onCharSheetProgress((progress) => {
 
 export function end(failure?: string): void {
   now = undefined;
-  const isFault = failure !== undefined && failure !== CANCELLED;
-  show(isFault ? html`<p class="notice danger">✕ ${failure || 'failed'}</p>` : undefined);
-  if (isFault) toast(`SHEET FAILED: ${failure || 'error'}`);
+  const reason = failure !== undefined && failure !== CANCELLED && friendlyGenError(failure);
+  show(reason ? html`<p class="notice danger">✕ ${reason}</p>` : undefined);
+  if (reason) toast(`SHEET FAILED: ${reason}`);
 }
 
 export function csgCancel(): void {
