@@ -64,6 +64,7 @@ test('a shot gets its clip, and then all that are marked get theirs', async (t) 
   for (const index of [0, 1, 2, 3]) await click(`${card(index)} .card-pick`);
   await click('[data-click=generateVideoForSelected]');
   await says('#vg-shots', '1 shot(s) skipped');
+  await says('#vg-shots', '1 shot already has a clip');
   providers.next('order', {}, { status: 451, body: { code: 451, msg: 'a safety check failed' } });
   await says('.modal-foot', 'GENERATE 3 CLIPS');
   await click('[data-click=startVideoBatch]');

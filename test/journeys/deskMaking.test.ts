@@ -81,6 +81,7 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   const before = await shown();
   const ordered = providers.orders.length;
   await click('[data-click=sbGenImages]');
+  await reads('#sheet', 'With an image already: 1');
   await click('[data-click=pickImRatio]');
   await page.locator('#pickbox ::-p-text(9:16)').click();
   // Somebody else is quicker with one of them.

@@ -33,10 +33,14 @@ type Measure = { model?: VideoModelEntry; lines: Readonly<Record<string, number>
 /** All shots, with the lengths of their clips where a model makes them to measure; those that get none step back. */
 export function clipBatchShots(shots: readonly BoardShot[], made: readonly BoardShot[], { model, lines }: Measure): Markup {
   const left = shots.length - made.length;
+  const again = made.filter(({ video }) => video).length;
   return html`
-    <p class="${left > 0 && 'warning'}" role="status">${left
-      ? `⚠ ${left} shot(s) skipped — no still (i2v/ref2v needs the storyboard frame)`
-      : `${made.length} shot(s) get a clip`}</p>
+    <div class="batch-models" role="status">
+      <p class="${left > 0 && 'warning'}">${left
+        ? `⚠ ${left} shot(s) skipped — no still (i2v/ref2v needs the storyboard frame)`
+        : `${made.length} shot(s) get a clip`}</p>
+      ${again > 0 && html`<p class="warning">⚠ ${count(again, 'shot')} already ${again === 1 ? 'has' : 'have'} a clip. A new one costs again; the old one stays among the versions.</p>`}
+    </div>
     <div class="thumbs">${shots.map((shot) => {
       const isMade = made.includes(shot);
       const length = isMade && model && clipLengthFor(model, { duration: shot.duration, line: lines[shot.id] ?? 0 });

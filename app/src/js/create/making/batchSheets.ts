@@ -35,6 +35,9 @@ type ClipsData = Batch & ClipChoice & { motion: string; cameraType: string };
 
 const UNCHANGED = '*';
 
+/** Whoever goes on after a break easily selects also what was made by then. */
+const withAlready = (ids: readonly string[], what: 'src' | 'video'): number => S.shots.filter((shot) => ids.includes(shot.id) && shot[what]).length;
+
 const cancel: Key = { label: 'ABBRECHEN', icon: 'x', act: 'closeSheet', tip: 'Ohne Änderung zurück (Esc)' };
 
 const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Promise<void> => {
@@ -43,6 +46,7 @@ const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Prom
   const ids = selected.filter((id) => !empty.some((shot) => shot.id === id));
   if (!ids.length) return toast('Die gewählten Shots haben weder Text noch Vorlage — da ist nichts zu zeichnen.');
   const choice = await usualStill(ids, true);
+  const again = withAlready(ids, 'src');
   const sheetRefs = usesSheets();
   openSheet<StillsData>({
     title: `${ids.length} SHOTS · BILDER ERZEUGEN`,
@@ -51,6 +55,7 @@ const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Prom
       html`
         <p class="label">DIESE SHOTS</p>${sheetShotList(ids)}
         ${empty.length > 0 && html`<p class="warning">Ohne Text und Vorlage bleiben außen vor: ${empty.map(shotName).join(', ')}</p>`}
+        ${again > 0 && html`<p class="warning">Schon mit Bild: ${again}. Ein neues kostet wieder; das alte bleibt bei den Versionen.</p>`}
         ${textField('cine', 'FILMLOOK FÜR ALLE', 3, 'Leer lassen — dann behält jeder Shot seinen eigenen Filmlook. Was hier steht, wird in ALLE gelisteten Shots geschrieben.')}
         ${lookChips(FILMS_LOOK, false)}`,
       html`
@@ -88,6 +93,7 @@ async function sheetBatchImages(): Promise<void> {
 /** Of what is selected only what has a still can be set in motion. */
 function openVideoBatchSheet(ids: readonly string[], leftOut: number): void {
   const choice: ClipChoice = usualClip(true);
+  const again = withAlready(ids, 'video');
   openSheet<ClipsData>({
     title: `${ids.length} SHOTS · CLIPS ERZEUGEN`,
     meta: 'STAPEL-BLATT',
@@ -95,6 +101,7 @@ function openVideoBatchSheet(ids: readonly string[], leftOut: number): void {
       html`
         <p class="label">DIESE SHOTS</p>${sheetShotList(ids)}
         ${leftOut > 0 && html`<p class="warning">${leftOut} gewählte Shots haben kein Bild und bleiben außen vor — ein Clip entsteht AUS dem Bild.</p>`}
+        ${again > 0 && html`<p class="warning">Schon mit Clip: ${again}. Ein neuer kostet wieder; der alte bleibt bei den Versionen.</p>`}
         ${textField('motion', 'BEWEGUNG FÜR ALLE', 4, 'Leer lassen — dann behält jeder Shot seine eigene Bewegung. Was hier steht, wird in ALLE gelisteten Shots geschrieben.')}
         ${cameraChips(UNCHANGED, [{ value: UNCHANGED, text: 'UNVERÄNDERT' }])}
         ${lookChips(FILMS_LOOK, false)}`,

@@ -40,6 +40,14 @@ export const PATTERNS: readonly (readonly [german: string, english: string])[] =
     '{n} gewählte Shots haben kein Bild und bleiben außen vor — ein Clip entsteht AUS dem Bild.',
     '{n} selected shots have no image and are left out — a clip is made FROM the image.',
   ],
+  [
+    'Schon mit Bild: {n}. Ein neues kostet wieder; das alte bleibt bei den Versionen.',
+    'With an image already: {n}. A new one costs again; the old one stays with the versions.',
+  ],
+  [
+    'Schon mit Clip: {n}. Ein neuer kostet wieder; der alte bleibt bei den Versionen.',
+    'With a clip already: {n}. A new one costs again; the old one stays with the versions.',
+  ],
   ['Ohne Text und Vorlage bleiben außen vor: {t}', 'Left out, with neither text nor reference: {t}'],
   ['{n}× mit Fotos der Figuren', '{n}× with photos of the cast'],
   ['{n}× mit Vorlagen, aber ohne Figuren', '{n}× with references, none of the cast'],
