@@ -1,8 +1,9 @@
 import { createHash, type BinaryLike } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { messageOf } from '../core/answers.ts';
-import { isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../core/values.ts';
+import { isDict, listOrEmpty, valueAt, type Dict } from '../core/values.ts';
 import { atomicWrite } from './atomicWrite.ts';
 import { ifThere } from './ifThere.ts';
 import { readRegular } from './regularFile.ts';
@@ -17,13 +18,14 @@ type Place = {
   kind: string;
   /** The print of what was read: another import has a file of its own. */
   source: string;
-  /** Of the order: answers to another one are of no use. */
-  print: string;
 };
 
-type AnyOrder = Omit<Place, 'print'>;
+type Order = Place & {
+  /** Answers to another order are of no use. Its own words, where whoever goes on has to know them. */
+  print: string | object;
+};
 
-const pathOf = ({ folder, kind, source }: AnyOrder): string => join(folder, `.zemro-${kind}-${source.slice(0, 16)}.json`);
+const pathOf = ({ folder, kind, source }: Place): string => join(folder, `.zemro-${kind}-${source.slice(0, 16)}.json`);
 
 /** Whether a file is called like one that holds such answers. */
 export const isKeptAside = (name: string): boolean => /^\.zemro-[a-z-]+-[0-9a-f]{16}\.json$/.test(name);
@@ -35,32 +37,28 @@ export function printOf(...parts: readonly BinaryLike[]): string {
   return hash.digest('hex');
 }
 
-type Kept = {
-  /** Of the order that was answered. */
-  print: string;
-  answers: unknown[];
-};
+type Kept = { print: unknown; answers: unknown[] };
 
 /** Whatever was ordered last; nothing once that is in a film. */
-export async function lastKeptAside(place: AnyOrder): Promise<Kept | undefined> {
+export async function lastKeptAside(place: Place): Promise<Kept | undefined> {
   try {
     const content = await ifThere(readRegular(pathOf(place)));
     if (!content) return undefined;
     const kept: unknown = JSON.parse(content.toString());
-    return { print: textOrEmpty(valueAt(kept, 'print')), answers: listOrEmpty(valueAt(kept, 'answers')) };
+    return { print: valueAt(kept, 'print'), answers: listOrEmpty(valueAt(kept, 'answers')) };
   } catch (error) {
     console.warn('[files] what was kept aside can’t be used:', messageOf(error));
-    return { print: '', answers: [] };
+    return { print: undefined, answers: [] };
   }
 }
 
-export async function keptAside({ print, ...place }: Place): Promise<unknown[]> {
+export async function keptAside({ print, ...place }: Order): Promise<unknown[]> {
   const last = await lastKeptAside(place);
-  return last?.print === print ? last.answers : [];
+  return last && isDeepStrictEqual(last.print, print) ? last.answers : [];
 }
 
 /** Whoever has paid goes on with the answers in hand, also when they can't be kept; answers whether they are. */
-export const keepAside = ({ print, ...place }: Place, answers: readonly unknown[]): Promise<boolean> =>
+export const keepAside = ({ print, ...place }: Order, answers: readonly unknown[]): Promise<boolean> =>
   atomicWrite(pathOf(place), JSON.stringify({ print, answers })).then(
     () => true,
     (error: unknown) => {
@@ -85,6 +83,6 @@ export const isGivenUp = (kept: unknown): boolean => isInVain(kept) && kept.time
 
 export const reasonIn = (kept: unknown): string => (isInVain(kept) ? kept.error : '');
 
-/** Called once the answers are in a film, which is no worse for a file that stays. */
-export const forgetAside = (place: AnyOrder): Promise<void> =>
+/** Called once the answers are in a film. A file that stays would only offer them again. */
+export const forgetAside = (place: Place): Promise<void> =>
   rm(pathOf(place), { force: true }).catch((error: unknown) => console.warn('[files] what was kept aside stays:', messageOf(error)));

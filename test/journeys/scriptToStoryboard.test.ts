@@ -53,6 +53,12 @@ test('a script of twelve pages becomes a film of sixty shots, and a part that fa
   await title('PARTIAL RESULT');
   assert.match(await text('#ai-run'), /Part\(s\) 2 of 2 failed:\s+The prompt is not to my liking/);
 
+  // GENERATE may be meant to go on, and buys nothing twice unasked.
+  await click('[data-click=renderAiImportStep1]');
+  await click('#ai-go');
+  assert.match(await answer(page, false), /paid for again/);
+  await title('PARTIAL RESULT');
+
   // What was paid for outlives the page.
   await app.go('storyboard');
   await page.waitForSelector('.card');

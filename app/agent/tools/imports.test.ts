@@ -9,6 +9,7 @@ import { pdfFile, storyboardPage } from '../../../test/support/pdf.ts';
 import { strictModels, type Reply } from '../../../test/support/strictModels.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { testTurn } from '../../../test/support/turns.ts';
+import { keepBegun, mannerOf } from '../../ai/storyboard/begun.ts';
 import { normalizeStoryboard } from '../../ai/storyboard/normalize.ts';
 import { storyboardHandlers } from '../../ai/storyboardHandlers.ts';
 import { SERVICES } from '../../core/services.ts';
@@ -132,9 +133,13 @@ test('a script that broke off on the board is gone on with as it was begun there
   assert.equal(await findScriptBegun(SCRIPT), null);
 });
 
-test('a card that waits while its script comes into the film another way orders nothing any more', async (t) => {
-  const { file, card, script, asked, studio } = await desk(t);
-  const { run } = await card('import_script', { path: await file('harbour.txt', SCRIPT) });
+test('a card that waits while its script is begun, or comes into the film, another way orders nothing any more', async (t) => {
+  const { file, card, script, asked, studio, folder } = await desk(t);
+  const path = await file('harbour.txt', SCRIPT);
+  const { run: early } = await card('import_script', { path });
+  await keepBegun(folder, SCRIPT, mannerOf({ systemPrompt: 'In one take.' }), [JSON.parse(part('ACT 1').text!)]);
+  assert.match(String((await early()).error), /begun anew in another way/);
+  const { run } = await card('import_script', { path });
   script.push(LOOK);
   const storyboard = normalizeStoryboard(JSON.parse(part('ACT 1').text!));
   assert.deepEqual(await storyboardHandlers(studio).aiApplyToProject(storyboard, 'append', SCRIPT), { ok: true });

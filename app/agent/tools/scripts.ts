@@ -6,7 +6,7 @@ import { keptTold, oddlyImported, planScript, scriptIntoFilm, type ScriptImporte
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { wordsIn } from '../../edits/reading.ts';
 import { noFilm } from '../../edits/views/index.ts';
-import { presetFor } from '../../film/directorPrompts/choice.ts';
+import { presetFor, presetSaying } from '../../film/directorPrompts/choice.ts';
 import { keepScreenplay } from '../../intake/script/screenplay.ts';
 import { listScenes, pickScenes, sceneTexts, type DetectedFilm } from '../../intake/script/script-chunker.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
@@ -164,7 +164,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
           replaced,
           film: typeof input.film === 'number' ? input.film : null,
           chars: script.length,
-          preset: presets.find((one) => one.systemPrompt === systemPrompt)?.name ?? '',
+          preset: presetSaying(presets, systemPrompt).name,
           model,
           lang,
           scenesPicked: listScenes(script).length,

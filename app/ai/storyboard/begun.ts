@@ -1,7 +1,7 @@
-import { readNumber, textOrEmpty, type Dict } from '../../core/values.ts';
+import { isDeepStrictEqual } from 'node:util';
+import { isDict, readNumber, textOrEmpty, type Dict } from '../../core/values.ts';
 import { answerIn, forgetAside, keepAside, lastKeptAside, printOf } from '../../files/keptAside.ts';
 import { stampSceneNumbers, type ScriptPart } from '../../intake/script/script-chunker.ts';
-import { jsonWithin } from '../../llm/modelJson.ts';
 import type { GeneratedStoryboard } from '../../project/generated.ts';
 import type { Manner } from '../types.ts';
 import { asTyped } from './breakDown.ts';
@@ -28,17 +28,14 @@ export function mannerOf(...wishes: readonly (Partial<Manner> | Dict)[]): Manner
 
 const placeOf = (folder: string, script: string) => ({ folder, kind: 'script-import', source: printOf(asTyped(script)) });
 
-/** In words, so that whoever goes on can tell how it was ordered. */
-const printOfManner = (manner: Manner): string => JSON.stringify(manner);
-
 type Begun = { manner: Manner; answers: unknown[] };
 
 /** Nothing once the script is in the film. */
 export async function findBegun(folder: string, script: string): Promise<Begun | undefined> {
   const kept = await lastKeptAside(placeOf(folder, script));
   if (!kept) return undefined;
-  const manner = mannerOf(jsonWithin(kept.print) ?? {});
-  // Which part an answer is of can only be told from how they were ordered.
+  const manner = mannerOf(isDict(kept.print) ? kept.print : {});
+  // Of which part an answer is can only be told by how they were ordered, which a damaged or an old file doesn't say.
   return { manner, answers: manner.systemPrompt ? kept.answers : [] };
 }
 
@@ -46,11 +43,11 @@ export async function findBegun(folder: string, script: string): Promise<Begun |
 export async function goOnWith(folder: string, script: string, wish: Partial<Manner>, usual: Partial<Manner>): Promise<Begun> {
   const begun = await findBegun(folder, script);
   const manner = mannerOf(wish, begun?.manner ?? {}, usual);
-  return { manner, answers: begun && printOfManner(manner) === printOfManner(begun.manner) ? begun.answers : [] };
+  return { manner, answers: begun && isDeepStrictEqual(manner, begun.manner) ? begun.answers : [] };
 }
 
 export const keepBegun = (folder: string, script: string, manner: Manner, answers: readonly unknown[]): Promise<boolean> =>
-  keepAside({ ...placeOf(folder, script), print: printOfManner(manner) }, answers);
+  keepAside({ ...placeOf(folder, script), print: manner }, answers);
 
 export const forgetBegun = (folder: string, script: string): Promise<void> => forgetAside(placeOf(folder, script));
 

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { messageOf, refuse, type Answer } from '../../core/answers.ts';
 import { isGivenUp, onceMoreInVain, reasonIn } from '../../files/keptAside.ts';
 import { listScenes, type ScriptPart } from '../../intake/script/script-chunker.ts';
@@ -112,10 +113,11 @@ export const scriptIntoFilm = (
     aloneWithScript(film, plan.order.script, async () => {
       // Whoever has asked may be gone before the part in hand has come, and the film be left then.
       const run = { stopped: AbortSignal.any([stopped, signal]), inHand: AbortSignal.any([inHand, signal]), onPart };
-      const now = await planScript(film.folder, { ...plan.order, ...plan.manner });
+      const now = await planScript(film.folder, plan.order);
       if (now.inFilm > plan.inFilm) return refuse(BROUGHT);
-      // More would be paid for than was agreed to.
-      return now.missing.length > plan.missing.length ? refuse(BEGUN_ANEW) : readInto(web, film, now, into, run);
+      // Something else, or more, would be paid for than was agreed to.
+      const isAsAgreed = isDeepStrictEqual(now.manner, plan.manner) && now.missing.length <= plan.missing.length;
+      return isAsAgreed ? readInto(web, film, now, into, run) : refuse(BEGUN_ANEW);
     }),
   );
 

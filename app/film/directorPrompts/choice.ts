@@ -25,6 +25,10 @@ export function presetCalled<Known extends Preset>(presets: readonly Known[], wa
   return undefined;
 }
 
+/** A script may have been begun with instructions that its user typed, and no style has. */
+export const presetSaying = <Known extends Preset & { systemPrompt: string }>(presets: readonly Known[], prompt: string): Preset =>
+  presets.find(({ systemPrompt }) => systemPrompt === prompt) ?? { id: '', name: 'the user’s own instructions' };
+
 const FOR_WANT_OF_OTHERS = 'zolt-horror-dop';
 
 type Wishes = {

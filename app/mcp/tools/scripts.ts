@@ -6,7 +6,7 @@ import { oddlyImported, planScript, scriptIntoFilm } from '../../ai/storyboard/s
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { isFile } from '../../files/exists.ts';
 import { countPages } from '../../files/pdf.ts';
-import { presetFor } from '../../film/directorPrompts/choice.ts';
+import { presetFor, presetSaying } from '../../film/directorPrompts/choice.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
 import { accountOf } from '../../intake/storyboardPdf/account.ts';
 import { pagesPaidFor } from '../../intake/storyboardPdf/paidPages.ts';
@@ -111,7 +111,7 @@ export const scriptTools = [
       const plan = await planScript(folder, order);
       const { calls, manner, missing } = plan;
       if (!isConfirmed) {
-        const style = presets.find(({ systemPrompt }) => systemPrompt === manner.systemPrompt);
+        const style = presetSaying(presets, manner.systemPrompt);
         return {
           dryRun: true,
           file: path,
@@ -122,8 +122,10 @@ export const scriptTools = [
           chunks: missing.length,
           calls,
           model,
-          presetId: style?.id,
-          presetName: style?.name ?? 'instructions of the user’s own',
+          presetId: style.id,
+          presetName: style.name,
+          detail: manner.detail,
+          targetSec: manner.targetSec,
           mode,
           targetProject: folder,
           note:

@@ -17,11 +17,12 @@ import { openProject } from '../state.ts';
 import { chooseCutStyle } from '../stills/cutStyle.ts';
 import { styleOfFilm } from './input.ts';
 import { bibleIn } from './rules.ts';
-import { currentRun, isStillWanted, keepRun, scriptOf, type Run } from './run.ts';
+import { catchUp, currentRun, isStillWanted, keepRun, scriptOf, type Run } from './run.ts';
 
 /** The way of a finished breakdown into a film. */
 
 const READING_MS = 800;
+const CAUGHT_UP_MS = 6000;
 
 const STORYBOARD = {
   title: 'The storyboard is still being added. Leave the board?',
@@ -75,6 +76,10 @@ const isReplacing = (): Promise<boolean> =>
 const applyAi = oneAtATime(async (mode: ApplyMode, button: HTMLButtonElement): Promise<void> => {
   const [run, dialog] = [currentRun(), topDialog()];
   if (!run || (mode === 'replace' && !(await isReplacing())) || (mode === 'append' && !(await isStillWanted(run)))) return;
+  if (mode !== 'newProject' && (await catchUp(run))) {
+    callOperation('renderAiRun');
+    return toast('More of this script has been read since, and is here now. Look it through, then add it.', CAUGHT_UP_MS);
+  }
   const bible = bibleIn(run.context);
   const isNew = mode === 'newProject';
   dialog!.element.inert = true;

@@ -6,6 +6,7 @@ import { byId } from '../../common/elements.ts';
 import { hasKeyFor } from '../../common/neededKeys.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { endStep } from '../history.ts';
 import { save } from '../persistence/index.ts';
@@ -111,7 +112,7 @@ function keepChoices({ detail, angles, length }: Input): void {
   void save(true);
 }
 
-/** What there is of this script, as the user has seen it. Whoever asks again gets new answers to all that is asked for. */
+/** What there is of this script, as the user has seen it. */
 function seenOf(input: Input): Run | undefined {
   const seen = currentRun();
   return seen?.storyboards.some(Boolean) && scriptOf(seen.input) === scriptOf(input) ? seen : undefined;
@@ -128,14 +129,29 @@ async function showBegun(input: Input): Promise<boolean> {
   return true;
 }
 
+/** Whoever has seen all of an answer and asks again wants a new one. One that broke off may only be meant to go on. */
+async function isWantedAnew(seen: Run, wanted: readonly number[]): Promise<boolean> {
+  if (!missingParts(seen).length || !wanted.some((index) => seen.storyboards[index])) return true;
+  const isAnew = await ask({
+    title: 'Read all of it anew?',
+    message: 'Some parts of this script are read already, and are paid for again then. The last result offers to read only the missing ones.',
+    yes: 'Read all anew',
+    no: 'Show the last result',
+  });
+  if (!isAnew) renderAiRun();
+  return isAnew;
+}
+
 async function runAiGeneration(): Promise<void> {
   const input = readInput();
   const script = scriptOf(input);
   if (script.length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
+  const parts = partsOf(input);
+  const wanted = chosenParts(parts.length);
   const seen = seenOf(input);
-  if (!seen && (await showBegun(input))) return;
+  if (seen ? !(await isWantedAnew(seen, wanted)) : await showBegun(input)) return;
   const inFilm = await countInFilm(input);
-  const waiting = seen?.input.detail === input.detail && inFilm <= (seen.inFilm ?? Infinity) ? seen.storyboards : [];
+  const isWaiting = seen?.input.detail === input.detail && seen.storyboards.length === parts.length && inFilm <= (seen.inFilm ?? Infinity);
   if (!input.preset && !input.customPrompt) return toast('Choose a director style first: the one this film names is not on this computer.', READING_MS);
   if (!(await hasKeyFor(isOpenai(input.model) ? 'gptTexts' : 'texts'))) return;
   if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
@@ -143,12 +159,10 @@ async function runAiGeneration(): Promise<void> {
   keepChoices(input);
   forgetDraft();
   lastRead = allOf(input);
-  const parts = partsOf(input);
-  const wanted = chosenParts(parts.length);
   const run: Run = {
     ...unread(parts),
     // Those that aren't asked for again stay: they are paid for, and in no film yet.
-    storyboards: parts.map((_, index) => (waiting.length === parts.length && !wanted.includes(index) ? waiting[index]! : null)),
+    storyboards: parts.map((_, index) => (isWaiting && !wanted.includes(index) ? seen.storyboards[index]! : null)),
     input,
     prompt: dialog!.data.presets.find(({ id }) => id === input.preset)?.systemPrompt,
     context: composeContext({

@@ -1,5 +1,4 @@
 import { breakDown, partsOfScript, unread, type Parts } from '../../../../ai/storyboard/breakDown.ts';
-import type { ScriptBegun } from '../../../../ai/types.ts';
 import type { DirectorPreset } from '../../../../film/directorPrompts/presetTypes.ts';
 import type { ScriptPart } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
@@ -87,13 +86,13 @@ export const missingParts = ({ wanted, storyboards }: Run): number[] => wanted.f
 /** No part begins any more; the one at the service is paid for, and comes to its end. */
 export const stopReading = (): void => void (isStopping = true);
 
-const foundOf = ({ input }: Run): Promise<ScriptBegun | null> => api.findScriptBegun(scriptOf(input));
-
-/** Takes along what others have read of the script since. */
-export async function catchUp(run: Run): Promise<void> {
-  const begun = run.isShared && (await foundOf(run));
-  if (!begun || begun.manner.detail !== run.input.detail || begun.storyboards.length !== run.storyboards.length) return;
-  run.storyboards = run.storyboards.map((own, index) => own ?? begun.storyboards[index] ?? null);
+/** Takes along what others have read of the script since; answers whether there was any. */
+export async function catchUp(run: Run): Promise<boolean> {
+  const begun = run.isShared && (await api.findScriptBegun(scriptOf(run.input)));
+  if (!begun || begun.manner.detail !== run.input.detail || begun.storyboards.length !== run.storyboards.length) return false;
+  const before = run.storyboards;
+  run.storyboards = before.map((own, index) => own ?? begun.storyboards[index]!);
+  return run.storyboards.some((part, index) => part && !before[index]);
 }
 
 export const countInFilm = (input: Input): Promise<number> => api.countScriptInFilm(scriptOf(input));
