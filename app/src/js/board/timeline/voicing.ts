@@ -124,8 +124,10 @@ async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRu
 function tellRun(run: VoRun): boolean {
   if (!run.ok) toast(run.cancelled ? '■ Voices stopped; those that were made are on the timeline' : `VOICE ERROR: ${run.error}`);
   else if (run.persistWarning) toast(`⚠ ${run.persistWarning}`, READING_MS);
-  else if (run.failed) toast(`⚠ ${run.failed} line(s) got no voice: ${withAdvice(run.firstError ?? 'unknown reason')}`, READING_MS);
-  else return true;
+  else if (run.failed) {
+    const made = run.generated ? `${run.generated} voice(s) generated, ` : '';
+    toast(`⚠ ${made}${run.failed} line(s) got no voice: ${withAdvice(run.firstError ?? 'unknown reason')}`, READING_MS);
+  } else return true;
   return false;
 }
 
