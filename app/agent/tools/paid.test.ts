@@ -369,7 +369,7 @@ test('sheets: as many views as the card says, somebody new in the film, and none
   assert.deepEqual(result.characters, [{ name: 'Mara', views: 2, failed: 0 }, { name: 'Tim', views: 2, failed: 1, why: 'cancelled' }]);
   // The same call again: one view of the child, and the dog.
   const { card: rest } = await card('generate_character_sheet', { characters });
-  assert.deepEqual([rest.count, rest.chars, rest.whose], [7, 2, ['further views for Tim']]);
+  assert.deepEqual([rest.count, rest.chars, rest.whose], [7, 2, ['further views for Tim', 'new sheet for “a dog”']]);
   const film = await now();
   assert.deepEqual(providers.orders.map(({ input }) => /front view/.test(String(input.prompt))), [true, false, false]);
   assert.deepEqual(film.characters.map(({ name, color, references }) => [name, color, references.length]), [['Mara', '#00F0FF', 3], ['Tim', '#FF5FA2', 3]]);

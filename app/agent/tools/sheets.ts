@@ -1,4 +1,4 @@
-import { asText, isDict, listOrEmpty, type Dict } from '../../core/values.ts';
+import { asText, isDict, listOrEmpty, startOf, type Dict } from '../../core/values.ts';
 import { CANCELLED } from '../../core/answers.ts';
 import { hundredths } from '../../core/rounding.ts';
 import { namesIn, wordsIn } from '../../edits/reading.ts';
@@ -154,7 +154,10 @@ function cardOf({ sheets, painters }: Order): Dict {
   const count = sumOf(sheets.map(({ plan }) => plan.count));
   const fronts = sumOf(sheets.map(({ plan }) => sheetPrice(plan, plan.count, 1, 0)));
   const makers = { ...(fronts && { [front.key]: fronts }), ...(count > fronts && { [others.key]: count - fronts }) };
-  const whose = sheets.flatMap(({ plan }) => planTold(plan) ?? []);
+  // Beside whoever gets further views, the pictures of somebody new would pass for theirs.
+  const whose = sheets.some(({ plan }) => plan.owner)
+    ? sheets.map(({ plan, name, concept }) => planTold(plan) ?? `new sheet for ${name || `“${startOf(concept, 40)}”`}`)
+    : [];
   const estCost = hundredths(sumOf(sheets.map(({ plan }) => priceOf(plan, plan.count, painters))));
   return { count, chars: sheets.length, ...(whose.length && { whose }), estCost, model: fronts ? front.key : others.key, makers, modelNote };
 }
