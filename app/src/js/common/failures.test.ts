@@ -14,6 +14,8 @@ test('the words of a provider tell what to do about a failure', () => {
     ['HTTP 403', /^API key problem/],
     ['Atlas poll timeout — the job is still running at the provider and will be billed.', /^The order may be billed/],
     ['Request error: fetch failed — the order may have arrived, and be billed all the same', /^The order may be billed/],
+    ['Job 7f3a — Download failed: HTTP 403 — URL: https://files.example/7f3a.jpg', /^It is made and paid for/],
+    ['Job 7f3a — Request error: fetch failed — host: files.example', /^The order may be billed/],
     ['getaddrinfo ENOTFOUND api.example.com', /^Network problem/],
     ['File write error: The disk is full. — pause the network drive', /^The result could not be written to disk/],
     ['Job 40312 has no result', /^Job 40312 has no result$/],

@@ -1,7 +1,7 @@
 import { CANCELLED } from '../../../core/answers.ts';
 import { oneLine } from '../../../core/values.ts';
 import type { BatchResults } from '../../../generation/types.ts';
-import { isErrorNotice, toast } from './toast.ts';
+import { isErrorNotice, tellUntilRead, toast } from './toast.ts';
 
 const LONGEST_REASON = 240;
 /** So many words in a row are a quotation and no accident. */
@@ -14,7 +14,8 @@ const CREDIT = 'Out of credits / quota — top up at your provider.';
 const CATEGORIES: readonly (readonly [sign: RegExp, message: string])[] = [
   [/^File write error/, 'The result could not be written to disk — free some space or check the drive.'],
   // To try again at once would buy it twice.
-  [/still running at|may have arrived/, 'The order may be billed — look at your provider before you order again.'],
+  [/^Job \S+ — .*\bURL: /s, 'It is made and paid for, but could not be fetched — save it from its address before you order again.'],
+  [/^Job \S+ — |still running at|may have arrived/, 'The order may be billed — look at your provider before you order again.'],
   [
     /nsfw|moderat|content policy|content filter|flagged|safety|sensitive|prohibited|restricted|disallow|violat/i,
     "⚠ Blocked by the model's content filter — rephrase the prompt or try another model. A retry often works.",
@@ -88,9 +89,13 @@ export function failuresByReason(failed: readonly Failure[], reasonOf: (failure:
 /** Why some work failed, behind its name; the main process may have said that already. */
 export const failureOf = (work: string, reason: string): string => `${work} failed: ${reason.replace(`${work} failed: `, '') || 'unknown'}`;
 
+/** Whether a service had taken the order by then. What is paid for can still be had there, so nobody may miss it. */
+export const isTaken = (error: string): boolean => /^(File write error: )?Job \S+ — /.test(error);
+
 /** Tells it long enough to be read, since it may have been billed. */
 export function tellGenError(error: string, sent?: string, work?: string): void {
   const reason = friendlyGenError(error, sent);
   const words = work && error !== CANCELLED ? failureOf(work, reason) : reason;
-  toast(error === CANCELLED || isErrorNotice(words) ? words : `✕ ${words}`);
+  const tell = isTaken(error) ? tellUntilRead : toast;
+  tell(error === CANCELLED || isErrorNotice(words) ? words : `✕ ${words}`);
 }

@@ -1,7 +1,7 @@
 import { someOf } from '../../../core/count.ts';
 import type { BatchAnswer, BatchResults, ClipBatch, StillBatch } from '../../../generation/types.ts';
 import { api } from '../common/api.ts';
-import { failuresByReason, friendlyGenError } from '../common/failures.ts';
+import { failuresByReason, friendlyGenError, isTaken } from '../common/failures.ts';
 import { theLookOf } from '../common/film/asked.ts';
 import { callOperation } from '../common/operations.ts';
 import { tellUntilRead } from '../common/toast.ts';
@@ -50,7 +50,8 @@ export async function sbGenRun(order: Order): Promise<void> {
   if (!answer.ok) return tellFailure(answer.error ? friendlyGenError(answer.error) : 'Der Stapel ist fehlgeschlagen.');
   const { success, failed, leftOut } = answer.results;
   if (failed.length) console.error('[create] batch failures', failed);
-  toast(wordsOn(answer.results, length));
+  const tell = failed.some(({ error }) => isTaken(error)) ? tellUntilRead : toast;
+  tell(wordsOn(answer.results, length));
   // Paid for, and on disk, but not in the film.
   const lost = failed.flatMap(({ file, error }) => (file ? [T(`⚠ ${error}`)] : []));
   if (lost.length) tellUntilRead(lost.join('\n'));

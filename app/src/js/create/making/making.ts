@@ -1,6 +1,6 @@
 import { CANCELLED } from '../../../../core/answers.ts';
 import type { Arrival, ForShot, Homeless } from '../../../../generation/types.ts';
-import { friendlyGenError } from '../../common/failures.ts';
+import { friendlyGenError, isTaken } from '../../common/failures.ts';
 import { theLookOf } from '../../common/film/asked.ts';
 import { callOperation } from '../../common/operations.ts';
 import { tellUntilRead } from '../../common/toast.ts';
@@ -52,6 +52,7 @@ export async function makeOne({ kind, shotId, words, doing, order, done, failed 
   const answer = await whileBusy(doing, run, { kind, shotId });
   if (!answer.ok) {
     const reason = answer.error ? friendlyGenError(answer.error, words) : failed;
+    if (isTaken(answer.error)) return void tellUntilRead(T(`⚠ ${reason}`));
     return answer.error === CANCELLED ? toast('Abgebrochen. Berechnet wird es vielleicht trotzdem.') : tellFailure(reason);
   }
   // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.
