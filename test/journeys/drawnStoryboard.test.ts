@@ -29,7 +29,7 @@ test('a drawn storyboard goes from the dialog to a board of its own, with its pi
   seen.open();
   const [, account] = await Promise.all([page.waitForNavigation(), answer(page, true)]);
   assert.match(account, /6 shots from 2 pages, 5 drawings saved\./);
-  assert.match(account, /Claude could not read page 2: Too dark\./);
+  assert.match(account, /Claude could not read page 2: Too dark\..*only the pages that could not be read are paid for/s);
   assert.match(account, /1 shot without a picture: nothing is drawn there\./);
 
   await Promise.all([page.waitForNavigation(), page.locator('::-p-xpath(//h3[text()="Harbour"])').click({ count: 2 })]);

@@ -20,6 +20,7 @@ import { pagesPaidFor, paidPages } from './paidPages.ts';
 import type { ImportedStoryboard } from './types.ts';
 
 const TAKEN = 'This folder already contains a project — pick an empty folder.';
+const AGAIN = 'To have the rest read as well, import the same PDF into another empty folder: only the pages that could not be read are paid for.';
 
 /** A new folder inside another, with the drawings that were saved there. */
 async function folderWithin(folder: string, name: string, drawings: readonly string[]): Promise<string> {
@@ -93,10 +94,11 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
       const folderPath = isApart ? await folderWithin(place, allowedInNames(name), [...drawings]) : place;
       await saveProject(folderPath, film);
       // Whoever tries again for the pages that could not be read pays for those alone, unless none of them is worth it.
-      if (account.unreadPages.every(({ page }) => kept.givenUp?.(page) !== undefined)) await forget();
+      const isWorthAnother = account.unreadPages.some(({ page }) => kept.givenUp?.(page) === undefined);
+      if (!isWorthAnother) await forget();
       const id = database.linkProject(folderPath, storyboard.name, storyboard.color);
       const elsewhere = isApart ? [`Another film was begun in the folder you chose, so this one is in ${folderPath}.`] : [];
-      return { ok: true, id, folderPath, told: [...accountOf(account), ...elsewhere], warning: storyCoverageWarning(account), ...account };
+      return { ok: true, id, folderPath, told: [...accountOf(account), ...(isWorthAnother ? [AGAIN] : []), ...elsewhere], warning: storyCoverageWarning(account), ...account };
     });
   });
 
