@@ -162,7 +162,7 @@ test('calls wait for each other, and one that is given up begins nothing', async
 
 test('what was bought while nobody could tell who had given up is told to whoever asks again, and not bought twice', async (t) => {
   // No purse counts what language models read.
-  for (const [price, kind, args] of [[1, {}, {}], [0, { effect: 'paid' }, { confirm: true }]] as const) {
+  for (const [price, kind, args] of [[1, {}, {}], [0, { isPaidInTokens: true }, { confirm: true }]] as const) {
     const { call, session } = await atWork(t);
     let bought = 0;
     let release = (): void => undefined;

@@ -186,8 +186,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     }
     const { spent } = purse;
     const answer = await begin(tool, args, stopped).catch(fail);
-    // What language models read is paid for as well, and no purse counts it.
-    const isBought = purse.spent > spent || (tool.effect === 'paid' && args.confirm === true && !answer.isError);
+    const isBought = purse.spent > spent || (tool.isPaidInTokens && args.confirm === true && !answer.isError);
     if (isBought && (stopped.aborted || asked.mayBeUnheard)) unheard.set(name, { answer: toldBefore(answer), until: Date.now() + KEPT_MS });
     return { answer };
   }

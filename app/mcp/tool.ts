@@ -41,6 +41,8 @@ type Definition<Shape extends ZodRawShape, Handed> = {
     /** Keeps later calls waiting also when somebody has joined it: they may need what it puts into the film. */
     isAwaited?: boolean;
   };
+  /** What it buys goes to the user's account with a language model, and no purse counts it. It answers only once that is in the film. */
+  isPaidInTokens?: true;
   /**
    * Answers a record, which goes out with `ok: true` before it. One with an `error`, or a thrown error, fails the call
    * with that sentence; one with `ok: false` and more to say goes out as it is.

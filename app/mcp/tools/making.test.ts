@@ -142,6 +142,19 @@ test('whoever hangs up pays for the piece under way, gets it, and buys no other'
   assert.notDeepEqual(await call('generate_video', order), ran);
 });
 
+test('what a service refused whoever hung up is ordered anew by the next call', async (t) => {
+  const { call, providers } = await atWork(t, SHOTS.slice(0, 1));
+  const [hangUp, refusal] = [new AbortController(), gate()];
+  providers.next('order', { until: refusal.opened, status: 402, body: { code: 402, msg: 'no credit' } });
+  const order = { modelKey: MODEL, confirm: true };
+  const running = call('generate_image', order, hangUp.signal);
+  await providers.once('order');
+  hangUp.abort();
+  refusal.open();
+  assert.equal((await running).failed, 1);
+  assert.equal((await call('generate_image', order)).generated, 1);
+});
+
 test('a plan that is agreed to later buys and replaces nothing that its shots were given meanwhile', async (t) => {
   const { call, folder, now, providers } = await atWork(t, SHOTS);
   const plans: [tool: string, shot: number, args: object][] = [['generate_image', 0, {}], ['estimate', 2, { op: 'image' }]];

@@ -36,6 +36,7 @@ export const scriptTools = [
       name: z.string().optional().describe('Optional film/act name for the imported shots.'),
       confirm: confirmSchema,
     },
+    isPaidInTokens: true,
     async run({ path, name = '', confirm: isConfirmed }, { machine, film, isStopping }) {
       const pdfPath = path.trim();
       if (!pdfPath) return { error: 'Pass `path` — the storyboard PDF.' };
@@ -88,6 +89,7 @@ export const scriptTools = [
       additionalContext: z.string().optional().describe('Extra direction, sent with every part.'),
       confirm: confirmSchema,
     },
+    isPaidInTokens: true,
     async run({ path, mode = 'append', film, presetId = '', model: wanted, detail, targetSec, additionalContext, confirm: isConfirmed }, call) {
       const { machine, film: { folder }, signal, stopped } = call;
       if (!(await isFile(path))) return { error: `Script file not found: ${path}` };
