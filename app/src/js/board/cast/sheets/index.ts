@@ -90,7 +90,7 @@ async function addToCast({ name, description, references }: KeptSheet, concept =
 /** Why a sheet lacks views, and what brings them; nothing where it is whole. */
 function lackTold(results: readonly SheetView[], { concept }: SheetWish): string {
   const [reason] = results.flatMap((result) => ('error' in result ? result.error : []));
-  return reason ? `\n${friendlyGenError(reason, concept)}\nThe same words again order only the rest.` : '';
+  return reason ? `\n${friendlyGenError(reason, concept)}\nThe same words and views again order only the rest.` : '';
 }
 
 /** Whoever asks again in the same words mostly wants the rest. */
