@@ -72,7 +72,7 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
     const name = basename(pdfPath).replace(/\.pdf$/i, '').normalize('NFC') || 'Storyboard';
     const place = await folderForFilm(studio, chosen, name);
     return ownJobs.run(`storyboard:${uid()}`, '', async (): Promise<ImportedStoryboard> => {
-      const { kept, forget } = await paidPages(userData, order);
+      const { kept, toReadAgain, forget } = await paidPages(userData, order);
       const { storyboard, ...account } = await importStoryboardPdf(web, {
         ...order,
         projectFolder: place,
@@ -94,7 +94,7 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
       const folderPath = isApart ? await folderWithin(place, allowedInNames(name), [...drawings]) : place;
       await saveProject(folderPath, film);
       // Whoever tries again for the pages that could not be read pays for those alone, unless none of them is worth it.
-      const isWorthAnother = account.unreadPages.some(({ page }) => kept.givenUp?.(page) === undefined);
+      const isWorthAnother = (await toReadAgain(account.unreadPages)).length > 0;
       if (!isWorthAnother) await forget();
       const id = database.linkProject(folderPath, storyboard.name, storyboard.color);
       const elsewhere = isApart ? [`Another film was begun in the folder you chose, so this one is in ${folderPath}.`] : [];

@@ -218,6 +218,22 @@ test('pages that were read before the studio was killed are not paid for again, 
   assert.equal((await readdir(studio.userData)).some((name) => name.includes('storyboard-import')), false);
 });
 
+test('a page that can’t be read is tried once more by itself, and then all are read anew', async (t) => {
+  const { studio, folder, pdfPath, write, reply, asked, importStoryboardPdf: ask } = await desk(t);
+  saveApiKey(studio, 'sk-secret');
+  reply(/STORYBOARD/, ({ user }) => (user.includes('1. bad') ? REFUSED : { text: '[]' }));
+  await write(...['good', 'bad'].map((id) => storyboardPage([{ id, story: `Story ${id}.` }])));
+  const reads: number[] = [];
+  for (const attempt of ['one', 'two', 'three']) {
+    const before = asked.length;
+    studio.dialogAnswers.push([pdfPath], join(folder, attempt));
+    await mkdir(join(folder, attempt));
+    assert.equal((await ask()).ok, true);
+    reads.push(asked.length - before);
+  }
+  assert.deepEqual(reads, [2, 1, 2]);
+});
+
 test('a long PDF is read only once its pages were agreed to', async (t) => {
   const { studio, folder, pdfPath, write, asked, importStoryboardPdf: ask } = await desk(t);
   saveApiKey(studio, 'sk-secret');
