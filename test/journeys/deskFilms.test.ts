@@ -118,7 +118,7 @@ test('what is typed about people is saved with whatever is done next, and a shee
   // A picture is ordered once more without a field that its model refuses.
   providers.next('order', {}, {}, refused, refused);
   await click('[data-click=genCharSheet]');
-  await notice(/^⚠ Character sheet done\.\n5 done, 1 failed\.\n.*Refused.*\nBUILD SHEET again orders only what is missing/);
+  await notice(/^⚠ Character sheet done\.\n5 done, 1 failed\.\n.*Refused.*\nWith the same description BUILD SHEET orders only what is missing/);
   await click('.toast.error');
   await until('the notice is gone', () => app.page.$eval('.toasts', ({ textContent }) => !textContent));
   assert.deepEqual(await cast(), ['Tobias 0', 'Mara 6']);

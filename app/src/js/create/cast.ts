@@ -272,7 +272,7 @@ async function genCharSheet(): Promise<void> {
   const missing = failed.length ? [
     T(`${made.views.length - failed.length} fertig, ${failed.length} fehlgeschlagen.`),
     friendlyGenError(failed[0]!, wanted.description),
-    T('Noch einmal SHEET ERZEUGEN bestellt nur, was fehlt.'),
+    T('Mit derselben Beschreibung bestellt SHEET ERZEUGEN nur, was fehlt.'),
   ] : [];
   toast([(failed.length ? '⚠ ' : '') + T('Figuren-Blatt fertig.'), ...missing].join('\n'));
 }

@@ -260,7 +260,7 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
 
   // Cast sheet
   'SHEET ERZEUGEN': 'BUILD SHEET',
-  'Noch einmal SHEET ERZEUGEN bestellt nur, was fehlt.': 'BUILD SHEET again orders only what is missing.',
+  'Mit derselben Beschreibung bestellt SHEET ERZEUGEN nur, was fehlt.': 'With the same description BUILD SHEET orders only what is missing.',
   'NEUE FIGUR': 'NEW PERSON',
   'Diese Figur aus allen Blickwinkeln erzeugen — kostet Guthaben': 'Build this person from every angle — costs credit',
   'Diese Figur aus dem Film nehmen': 'Remove this person from the film',
