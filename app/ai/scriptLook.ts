@@ -1,3 +1,4 @@
+import { impliesLook } from '../film/looks/filmLook.ts';
 import { callSimple } from '../llm/claude.ts';
 import { MODELS } from '../llm/claudeModels.ts';
 import { estimateCost } from '../llm/costs.ts';
@@ -21,9 +22,6 @@ NEGATIVE: no glow, no bloom, no lens flare, no oversaturation, no CGI or plastic
 Example of the exact expected shape:
 Live-action 35mm feature film, photographed for real. ARRI ALEXA Mini, 40mm spherical lens at T2.8, shallow depth of field. Muted teal and tobacco grade, soft blacks. Overcast late-afternoon daylight with thin drizzle. Present-day northern harbour town. Wet asphalt, salt-worn paint, fine organic grain.
 NEGATIVE: no glow, no bloom, no lens flare, no oversaturation, no CGI or plastic skin, no deformed anatomy, no extra limbs or teeth, no cartoon or stylised look, no text, no watermark`;
-
-/** A few words imply none. */
-export const impliesLook = (script: string): boolean => script.trim().length >= 200;
 
 /** The look of a film as its script implies it, for a film that has none. An import never fails for want of it. */
 export async function deriveScriptLook(

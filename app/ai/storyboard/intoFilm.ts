@@ -1,6 +1,6 @@
 import { refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { readNumber, type Dict } from '../../core/values.ts';
-import { isLookChosen } from '../../film/looks/filmLook.ts';
+import { hasLook, impliesLook } from '../../film/looks/filmLook.ts';
 import { nameSpeakers } from '../../film/speech/dialogue.ts';
 import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
 import { countActsOn } from '../../intake/script/acts.ts';
@@ -15,7 +15,7 @@ import type { GeneratedAct, GeneratedStoryboard } from '../../project/generated.
 import { changeProject, isHeldElsewhere, loadProject, normalizeProject } from '../../project/projectFile/index.ts';
 import type { Act, LoadedProject, Project } from '../../project/records.ts';
 import { numberOfScene } from '../../project/scenes.ts';
-import { deriveScriptLook, impliesLook } from '../scriptLook.ts';
+import { deriveScriptLook } from '../scriptLook.ts';
 import { asTyped } from './breakDown.ts';
 
 /** What stays of a film whose story is replaced: all but its acts and the timeline, which names their shots. */
@@ -53,9 +53,6 @@ function appendStory(project: LoadedProject, acts: GeneratedAct[], script: Scree
   }
   project.acts.push(...added);
 }
-
-/** What a script implies of a look would contradict one that somebody has chosen. */
-export const hasLook = ({ ai }: Pick<Project, 'ai'>): boolean => isLookChosen({ ai }) || Boolean(ai.image?.cineDefault?.trim());
 
 /** Whoever asked for it may be gone before it has come. It is paid for, and waits for the next try. */
 const lookAside = (folder: string, script: string) => ({ folder, kind: 'script-look', source: printOf(asTyped(script)), print: '' });

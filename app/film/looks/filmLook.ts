@@ -26,6 +26,12 @@ export function lookByCut(film: Film, cutGenre: string): string | undefined {
 export const isLookChosen = ({ ai: { image = {} } }: Pick<Film, 'ai'>): boolean =>
   [image.lookStyle, image.stylePrefix].some((words) => words?.trim());
 
+/** What a script implies of a look would contradict one that somebody has chosen. */
+export const hasLook = (film: Pick<Film, 'ai'>): boolean => isLookChosen(film) || Boolean(film.ai.image?.cineDefault?.trim());
+
+/** A few words of a script imply none. */
+export const impliesLook = (script: string): boolean => script.trim().length >= 200;
+
 /** Whether a picture can be ordered in it. */
 export const isLook = (wanted: string): boolean => ['', 'auto', NO_LOOK].includes(wanted) || lookText(wanted) !== '';
 

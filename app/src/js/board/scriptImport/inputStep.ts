@@ -1,4 +1,5 @@
 import { answering } from '../../../../core/answers.ts';
+import { hasLook, impliesLook } from '../../../../film/looks/filmLook.ts';
 import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
@@ -9,6 +10,7 @@ import { paidWork } from '../../common/paidWork.ts';
 import { tell } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { openProject } from '../state.ts';
 import { isOpenai } from './choices.ts';
 import { keepDraft, readDraft, styleOfFilm, type Input, type Offer } from './input.ts';
 import { filmPicker, partTick, privacyNote, promptButton } from './markup.ts';
@@ -83,7 +85,9 @@ function aiUpdatePartsSel(): void {
   field('parts-sel').textContent = count ? `→ will generate ${count} of ${isTicked.length} parts` : '→ no parts selected: all will be generated';
   const requests = chosenParts(isTicked.length || 1).length;
   const service = isOpenai(valueOf('model')) ? 'ChatGPT' : 'Claude';
-  field('cost').textContent = valueOf('script').trim() && `${requests} ${requests > 1 ? 'requests' : 'request'} to ${service}`;
+  // It is read once the script comes into the film.
+  const look = service === 'Claude' && impliesLook(valueOf('script')) && !hasLook(openProject()) ? ', and 1 for the film’s look' : '';
+  field('cost').textContent = valueOf('script').trim() && `${requests} ${requests > 1 ? 'requests' : 'request'} to ${service}${look}`;
 }
 
 function showParts(count: number): void {
