@@ -4,6 +4,8 @@ import { isFile } from '../files/exists.ts';
 import { isReallyWithin } from '../files/isWithin.ts';
 import { MOST_CLIP_PICTURES } from '../film/prompts/refSlots.ts';
 import { contentProblem, PICTURE, SOUND } from '../files/contents.ts';
+import { printOf } from '../files/keptAside.ts';
+import { markOfRecording } from '../film/speech/ownSound.ts';
 import { AUDIO_EXTS, hasExtension } from '../core/mediaExtensions.ts';
 import { keepingJob, notBegun } from '../net/orders.ts';
 import { imageToBase64DataUrl } from '../net/referenceImage.ts';
@@ -203,6 +205,6 @@ export async function lipsyncAndSave(web: Web, order: LipsyncOrder, run: Run): P
   const audio = await uploadMedia(web, apiKey, await plainFile(audioPath, 'voice', '.mp3'), run);
   stopIfCancelled(run);
   const wanted = { localKey: modelKey, image, audio, prompt, resolution: resolution || model.defaultResolution };
-  const kind = { what: 'Lip-sync video', nothing: 'No video output from the lip-sync.', mark: '_lipsync' };
+  const kind = { what: 'Lip-sync video', nothing: 'No video output from the lip-sync.', mark: markOfRecording(printOf(await readFile(audioPath))) };
   return buyClip(web, order, model, kind, run, (run) => lipsync(web, apiKey, wanted, run));
 }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, rm, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
@@ -239,8 +239,9 @@ test('a still speaks with its own recording, and with no other file of the disk'
     { id: 'f', code: 'S06', ...line, voAudio, voAudioFor: 'other:5' },
     { id: 'g', code: 'S07', ...line, voAudio, voSpeaker: 'ANN (V.O.)' }, { id: 'h', code: 'S08', ...line, voAudio, desc: 'An empty harbour at dawn' },
   ];
-  const { card, refusal, folder, now, providers } = await desk(t, shots);
+  const { card, refusal, folder, now, providers, turn } = await desk(t, shots);
   await writeFile(join(folder, 'ai-voice/a.mp3'), await sound());
+  await writeFile(join(folder, 'ai-voice/b.mp3'), await sound(1));
   assert.match(String((await refusal('lipsync_shots', { shots: ['S02', 'S03'] })).note), /^none of those shots have BOTH/);
   assert.deepEqual((await card('lipsync_shots', { shots: ['S04'] })).shotIds, ['d']);
   const action = await card('lipsync_shots', { resolution: '1080p' });
@@ -255,7 +256,8 @@ test('a still speaks with its own recording, and with no other file of the disk'
   // Whoever asks again pays only for what says something else by now.
   assert.match(String((await refusal('lipsync_shots', {})).note), /speak their recordings already: S01\./);
   assert.deepEqual((await card('lipsync_shots', { shots: ['S01'] })).shotIds, ['a']);
-  await utimes(join(folder, voAudio), new Date(), new Date(Date.now() + 1000));
+  await patchShot(folder, 'a', (shot) => void (shot.voAudio = 'ai-voice/b.mp3'));
+  turn.ctx.proj = await now();
   assert.deepEqual((await card('lipsync_shots', {})).shotIds, ['a']);
 });
 

@@ -1,11 +1,12 @@
-import { stat } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { isFile } from '../../files/exists.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
+import { printOf } from '../../files/keptAside.ts';
 import { namedBy } from '../../film/shots/paidWork.ts';
 import { mayShowPeople } from '../../film/cast/presence.ts';
-import { isLipSynced } from '../../film/speech/ownSound.ts';
+import { markOfRecording, markOfWords } from '../../film/speech/ownSound.ts';
 import { voNeedsGen } from '../../film/speech/recordings.ts';
 import { isOneFace } from '../../film/speech/speakers.ts';
 import type { Film } from '../../project/films.ts';
@@ -44,9 +45,8 @@ async function missingFor(folder: string, shot: Shot): Promise<string | undefine
 
 /** Whether the clip of a shot says its recording already, and not an earlier one. */
 async function doesSpeak(folder: string, { video, voAudio }: Shot): Promise<boolean> {
-  if (!isLipSynced(video)) return false;
-  const [clip, recording] = await Promise.all([video, voAudio].map((path) => stat(resolve(folder, path)).catch(() => undefined)));
-  return Boolean(clip && recording && clip.mtimeMs >= recording.mtimeMs);
+  const mark = markOfWords(video);
+  return mark !== '' && (await isFile(resolve(folder, video))) && mark === markOfRecording(printOf(await readFile(resolve(folder, voAudio))));
 }
 
 /**
