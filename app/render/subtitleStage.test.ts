@@ -19,4 +19,8 @@ test('of a film that is cut to a range, nothing else is translated', async (t) =
   const srt = await readFile(join(folder, 'subtitles.de.srt'), 'utf8');
   assert.deepEqual(notices, ['1 of 2 subtitles in Deutsch stayed untranslated.']);
   assert.equal(srt, '1\n00:00:00,000 --> 00:00:02,000\nhalf!\n\n2\n00:00:03,000 --> 00:00:06,000\ninside\n');
+
+  const refused = { ...work, translate: () => Promise.reject(new Error('No credit.')) };
+  const lacking = await prepareSubtitles({ languages: ['de'], burn: null }, cues, refused, { range: null, softOriginal: true });
+  assert.deepEqual(lacking.notices, ['The subtitles in Deutsch stayed untranslated. No credit.']);
 });

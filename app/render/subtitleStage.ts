@@ -96,9 +96,10 @@ export async function prepareSubtitles(
   const inLanguage = async (language: string): Promise<readonly Cue[]> => {
     const { name, original } = langMetaFor(language, LANGS)!;
     if (original) return cues;
-    const texts = (await work.translate?.(cues, name).catch((error: unknown) => console.warn('[subtitles]', messageOf(error)))) ?? [];
+    let why = '';
+    const texts = (await work.translate?.(cues, name).catch((error: unknown) => void (why = ` ${messageOf(error)}`))) ?? [];
     const left = cues.filter((_, i) => !texts[i]).length;
-    if (left) notices.push(left < cues.length ? `${left} of ${cues.length} subtitles in ${name} stayed untranslated.` : `The subtitles in ${name} stayed untranslated.`);
+    if (left) notices.push(`${left < cues.length ? `${left} of ${cues.length}` : 'The'} subtitles in ${name} stayed untranslated.${why}`);
     return cues.map((cue, i) => ({ ...cue, text: texts[i] || cue.text }));
   };
   const written = await Promise.all(
