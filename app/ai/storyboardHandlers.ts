@@ -26,10 +26,10 @@ type StoryboardMember = 'aiGenerateStoryboard' | 'countScriptInFilm' | 'findScri
 
 const STILL_MADE = 'Generation is still running. Wait for it to finish or stop it before replacing the storyboard.';
 
-async function keepPart(folder: string, { script, index, storyboards }: PartOf, manner: Manner, storyboard: GeneratedStoryboard): Promise<boolean> {
+async function keepPart(folder: string, { script, index, storyboards }: PartOf, manner: Manner, storyboard: GeneratedStoryboard): Promise<void> {
   // One that was read in one go, though it is long, is of no use to doors that read it part by part.
   const isInParts = storyboards.length === partsOfScript({ ...manner, script }).length;
-  return isInParts && keepBegun(folder, script, manner, storyboards.with(index, storyboard));
+  if (isInParts) await keepBegun(folder, script, manner, storyboards.with(index, storyboard));
 }
 
 /** From a script to the board: the breakdown itself, and its way into a film. */
@@ -67,7 +67,8 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
       return aloneWithScript(open.film, of.script, async (job) => {
         const answer = await read(job);
         // Kept before anybody else may read the same, and also for a page that has gone meanwhile.
-        return answer.ok ? { ...answer, isKept: await keepPart(folder, of, mannerOf({ ...wish, systemPrompt, targetSec: of.targetSec }), answer.storyboard) } : answer;
+        if (answer.ok) await keepPart(folder, of, mannerOf({ ...wish, systemPrompt, targetSec: of.targetSec }), answer.storyboard);
+        return answer;
       });
     },
 
@@ -79,7 +80,9 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
     async findScriptBegun(script) {
       const open = openFilm(session);
       const begun = open.ok && (await findBegun(open.film.folder, script));
-      return begun ? { manner: begun.manner, storyboards: storyboardsIn(partsOfScript({ ...begun.manner, script }), begun.answers) } : null;
+      if (!begun) return null;
+      const { manner, answers, keptAt } = begun;
+      return { manner, storyboards: storyboardsIn(partsOfScript({ ...manner, script }), answers), keptAt };
     },
 
     async aiApplyToProject(storyboard, mode, script) {

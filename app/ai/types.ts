@@ -38,7 +38,7 @@ export type Manner = Required<Pick<BreakdownWish, 'additionalContext' | 'lang' |
 };
 
 /** What has been read of a script that is not in the film yet, part by part. */
-export type ScriptBegun = { manner: Manner; storyboards: (GeneratedStoryboard | null)[] };
+export type ScriptBegun = { manner: Manner; storyboards: (GeneratedStoryboard | null)[]; keptAt: number };
 
 export type Breakdown = {
   storyboard: GeneratedStoryboard;
@@ -62,7 +62,7 @@ export type StoryboardWish = BreakdownWish & {
 /** What comes of the part waits beside the film, with what was read of the script before. */
 export type PartOf = Pick<ScriptBegun, 'storyboards'> & Pick<Manner, 'targetSec'> & { script: string; index: number };
 
-export type GeneratedAnswer = ({ ok: true; isKept?: boolean } & Breakdown) | (Refusal & { truncated?: boolean });
+export type GeneratedAnswer = ({ ok: true } & Breakdown) | (Refusal & { truncated?: boolean });
 
 export type ApplyMode = 'append' | 'replace' | 'newProject';
 

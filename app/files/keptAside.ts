@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { messageOf } from '../core/answers.ts';
-import { isDict, listOrEmpty, valueAt, type Dict } from '../core/values.ts';
+import { isDict, listOrEmpty, readNumber, valueAt, type Dict } from '../core/values.ts';
 import { atomicWrite } from './atomicWrite.ts';
 import { ifThere } from './ifThere.ts';
 import { readRegular } from './regularFile.ts';
@@ -37,7 +37,12 @@ export function printOf(...parts: readonly BinaryLike[]): string {
   return hash.digest('hex');
 }
 
-type Kept = { print: unknown; answers: unknown[] };
+type Kept = {
+  print: unknown;
+  answers: unknown[];
+  /** The time of the last answer. */
+  keptAt: number;
+};
 
 /** Whatever was ordered last; nothing once that is in a film. */
 export async function lastKeptAside(place: Place): Promise<Kept | undefined> {
@@ -45,10 +50,10 @@ export async function lastKeptAside(place: Place): Promise<Kept | undefined> {
     const content = await ifThere(readRegular(pathOf(place)));
     if (!content) return undefined;
     const kept: unknown = JSON.parse(content.toString());
-    return { print: valueAt(kept, 'print'), answers: listOrEmpty(valueAt(kept, 'answers')) };
+    return { print: valueAt(kept, 'print'), answers: listOrEmpty(valueAt(kept, 'answers')), keptAt: readNumber(valueAt(kept, 'keptAt')) || 0 };
   } catch (error) {
     console.warn('[files] what was kept aside can’t be used:', messageOf(error));
-    return { print: undefined, answers: [] };
+    return { print: undefined, answers: [], keptAt: 0 };
   }
 }
 
@@ -57,14 +62,10 @@ export async function keptAside({ print, ...place }: Order): Promise<unknown[]> 
   return last && isDeepStrictEqual(last.print, print) ? last.answers : [];
 }
 
-/** Whoever has paid goes on with the answers in hand, also when they can't be kept; answers whether they are. */
-export const keepAside = ({ print, ...place }: Order, answers: readonly unknown[]): Promise<boolean> =>
-  atomicWrite(pathOf(place), JSON.stringify({ print, answers })).then(
-    () => true,
-    (error: unknown) => {
-      console.warn('[files] nothing could be kept aside:', messageOf(error));
-      return false;
-    },
+/** Whoever has paid goes on with the answers in hand, also when they can't be kept. */
+export const keepAside = ({ print, ...place }: Order, answers: readonly unknown[]): Promise<void> =>
+  atomicWrite(pathOf(place), JSON.stringify({ print, answers, keptAt: Date.now() })).catch((error: unknown) =>
+    console.warn('[files] nothing could be kept aside:', messageOf(error)),
   );
 
 /** Stands where an answer would, for what was asked for and can't be had. */

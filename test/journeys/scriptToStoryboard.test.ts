@@ -145,6 +145,26 @@ test('a part that comes when its page has gone is found there, and the rest is r
   await click('#ai-go');
   await title('PREVIEW — 1 Acts · 60 Shots');
   assert.equal(asked.length, 3);
+
+  // Of another answer it is the new part that is found, not the one that it was to replace.
+  const goneAgain = gate();
+  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), until: goneAgain.opened }), storyboardFrom);
+  await click('[data-click=renderAiImportStep1]');
+  await click('[data-a0="b:true"]');
+  await click('#ai-go');
+  await until('its first part is asked for', () => asked.length === 4);
+  await app.go('storyboard');
+  await page.waitForSelector('.card');
+  await press('openAiImport');
+  await title('ERROR');
+  await page.keyboard.press('Escape');
+  goneAgain.open();
+  await until('it has come', async () => (await findBegun(folder, script))?.answers[1] === null);
+  await press('openAiImport');
+  await title('PARTIAL RESULT');
+  await click('[data-click=retryFailedChunks]');
+  await title('PREVIEW — 1 Acts · 60 Shots');
+  assert.equal(asked.length, 5);
 });
 
 test('reading goes on without its dialog, stops behind the part under way, and goes on again', async (t) => {

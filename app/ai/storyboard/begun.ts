@@ -31,12 +31,12 @@ const placeOf = (folder: string, script: string) => ({ folder, kind: 'script-imp
 type Begun = { manner: Manner; answers: unknown[] };
 
 /** Nothing once the script is in the film. */
-export async function findBegun(folder: string, script: string): Promise<Begun | undefined> {
+export async function findBegun(folder: string, script: string): Promise<(Begun & { keptAt: number }) | undefined> {
   const kept = await lastKeptAside(placeOf(folder, script));
   if (!kept) return undefined;
   const manner = mannerOf(isDict(kept.print) ? kept.print : {});
   // Of which part an answer is can only be told by how they were ordered, which a damaged or an old file doesn't say.
-  return { manner, answers: manner.systemPrompt ? kept.answers : [] };
+  return { manner, answers: manner.systemPrompt ? kept.answers : [], keptAt: kept.keptAt };
 }
 
 /** A script in the manner in which it was begun, unless the wish differs: then it is read anew. */
@@ -46,7 +46,7 @@ export async function goOnWith(folder: string, script: string, wish: Partial<Man
   return { manner, answers: begun && isDeepStrictEqual(manner, begun.manner) ? begun.answers : [] };
 }
 
-export const keepBegun = (folder: string, script: string, manner: Manner, answers: readonly unknown[]): Promise<boolean> =>
+export const keepBegun = (folder: string, script: string, manner: Manner, answers: readonly unknown[]): Promise<void> =>
   keepAside({ ...placeOf(folder, script), print: manner }, answers);
 
 export const forgetBegun = (folder: string, script: string): Promise<void> => forgetAside(placeOf(folder, script));

@@ -16,8 +16,9 @@ import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { chooseCutStyle } from '../stills/cutStyle.ts';
 import { styleOfFilm } from './input.ts';
+import { catchUp, isStillWanted } from './otherDoors.ts';
 import { bibleIn } from './rules.ts';
-import { catchUp, currentRun, isStillWanted, keepRun, scriptOf, type Run } from './run.ts';
+import { contextOf, currentRun, keepRun, scriptOf, type Run } from './run.ts';
 
 /** The way of a finished breakdown into a film. */
 
@@ -80,7 +81,7 @@ const applyAi = oneAtATime(async (mode: ApplyMode, button: HTMLButtonElement): P
     callOperation('renderAiRun');
     return toast('More of this script has been read since, and is here now. Look it through, then add it.', CAUGHT_UP_MS);
   }
-  const bible = bibleIn(run.context);
+  const bible = bibleIn(contextOf(run.input));
   const isNew = mode === 'newProject';
   dialog!.element.inert = true;
   const work = paidWork(STORYBOARD, () => (isNew ? intoNewProject(run, bible) : intoThisFilm(run, bible, mode)));

@@ -1,5 +1,4 @@
-import { composeContext, joinedParts, unread } from '../../../../ai/storyboard/breakDown.ts';
-import { detectFilms } from '../../../../intake/script/script-chunker.ts';
+import { joinedParts, unread } from '../../../../ai/storyboard/breakDown.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, type Dialog } from '../../common/dialog.ts';
 import { byId } from '../../common/elements.ts';
@@ -18,7 +17,9 @@ import { forgetDraft, keepDraft, newInput, readDraft, rememberChoices, styleOfFi
 import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
-import { catchUp, countInFilm, currentRun, findBegun, findRun, isStillWanted, keepRun, missingParts, partsOf, partUnderWay, readParts, scriptOf, stopReading, type Run } from './run.ts';
+import { catchUp, countInFilm, isStillWanted, readBefore } from './otherDoors.ts';
+import { readAnew } from './rules.ts';
+import { currentRun, findRun, keepRun, missingParts, partsOf, partUnderWay, readMissing, scriptOf, stopReading, unreadParts, type Run } from './run.ts';
 import './storyboardPdf.ts';
 
 /** From a script to a storyboard: what to read and how, the reading, and what has come of it. */
@@ -92,15 +93,15 @@ function tellOutcome(run: Run, isStopped: boolean): void {
   if (dialog?.isOpen()) return renderAiRun();
   const where = 'AI → Script → Storyboard';
   const shots = made && shotsOf(joinedParts(run)).length;
-  if (missingParts(run).length && !run.isSettled) toast(`⚠ Your storyboard is not complete. See ${where}`, READING_MS);
+  if (missingParts(run).length) toast(`⚠ Your storyboard is not complete. See ${where}`, READING_MS);
   else toast(`✓ Your storyboard is ready: ${shots} shots. Look through it in ${where}`, READING_MS);
 }
 
-async function read(run: Run, indexes: readonly number[]): Promise<void> {
-  run.isSettled = false;
+async function read(run: Run): Promise<void> {
   const clock = setInterval(tick, TICK_MS);
-  const isStopped = await readParts(run, indexes, renderAiRun).finally(() => clearInterval(clock));
-  run.isSettled = isStopped;
+  const isStopped = await readMissing(run, renderAiRun).finally(() => clearInterval(clock));
+  // Whoever stops it goes on with what there is.
+  if (isStopped && run.storyboards.some(Boolean)) run.wanted = [];
   await keepRun(run);
   tellOutcome(run, isStopped);
 }
@@ -118,40 +119,33 @@ function seenOf(input: Input): Run | undefined {
   return seen?.storyboards.some(Boolean) && scriptOf(seen.input) === scriptOf(input) ? seen : undefined;
 }
 
-/** Shows what others have read of this script, before anything is ordered. */
-async function showBegun(input: Input): Promise<boolean> {
-  const begun = await findBegun(input, dialog!.data.presets);
-  if (!begun || partUnderWay()) return false;
-  // Shown at once: a second click would be taken for that of somebody who has seen it.
-  void keepRun(begun);
-  renderAiRun();
-  toast('This script was read before, and is not in this film yet: nothing was ordered now. To have all of it read anew, go BACK and press GENERATE again.', READING_MS);
-  return true;
-}
-
-/** Whoever has seen all of an answer and asks again wants a new one. One that broke off may only be meant to go on. */
-async function isWantedAnew(seen: Run, wanted: readonly number[]): Promise<boolean> {
-  if (!missingParts(seen).length || !wanted.some((index) => seen.storyboards[index])) return true;
-  const isAnew = await ask({
-    title: 'Read all of it anew?',
-    message: 'Some parts of this script are read already, and are paid for again then. The last result offers to read only the missing ones.',
-    yes: 'Read all anew',
+const isWantedAnew = (): Promise<boolean> =>
+  ask({
+    title: 'Read it anew?',
+    message: 'Parts of this script that are read already would be replaced, and paid for again. The last result has them, and offers to read only what is missing.',
+    yes: 'Read anew',
     no: 'Show the last result',
   });
-  if (!isAnew) renderAiRun();
-  return isAnew;
-}
 
-async function runAiGeneration(): Promise<void> {
+const runAiGeneration = oneAtATime(async (): Promise<void> => {
   const input = readInput();
-  const script = scriptOf(input);
-  if (script.length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
-  const parts = partsOf(input);
-  const wanted = chosenParts(parts.length);
+  if (scriptOf(input).length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
+  const { presets } = dialog!.data;
   const seen = seenOf(input);
-  if (seen ? !(await isWantedAnew(seen, wanted)) : await showBegun(input)) return;
+  // Whoever hasn't seen what there is can't want another one.
+  const before = seen ? undefined : await readBefore(input, presets);
+  if (before) {
+    void keepRun(before);
+    renderAiRun();
+    return toast('This script was read before, and is not in this film yet: nothing was ordered now. To have all of it read anew, go BACK and press GENERATE again.', READING_MS);
+  }
+
   const inFilm = await countInFilm(input);
-  const isWaiting = seen?.input.detail === input.detail && seen.storyboards.length === parts.length && inFilm <= (seen.inFilm ?? Infinity);
+  const parts = partsOf(input).length;
+  const wanted = chosenParts(parts);
+  const canStay = seen?.input.detail === input.detail && seen.storyboards.length === parts && inFilm <= (seen.inFilm ?? Infinity);
+  const { storyboards, isAskedFirst } = readAnew(seen?.storyboards ?? [], { parts, wanted, canStay });
+  if (isAskedFirst && !(await isWantedAnew())) return renderAiRun();
   if (!input.preset && !input.customPrompt) return toast('Choose a director style first: the one this film names is not on this computer.', READING_MS);
   if (!(await hasKeyFor(isOpenai(input.model) ? 'gptTexts' : 'texts'))) return;
   if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
@@ -159,24 +153,11 @@ async function runAiGeneration(): Promise<void> {
   keepChoices(input);
   forgetDraft();
   lastRead = allOf(input);
-  const run: Run = {
-    ...unread(parts),
-    // Those that aren't asked for again stay: they are paid for, and in no film yet.
-    storyboards: parts.map((_, index) => (isWaiting && !wanted.includes(index) ? seen.storyboards[index]! : null)),
-    input,
-    prompt: dialog!.data.presets.find(({ id }) => id === input.preset)?.systemPrompt,
-    context: composeContext({
-      approach: input.withApproach && script !== input.script.trim() ? detectFilms(input.script).preamble : '',
-      notes: input.notes,
-    }),
-    wanted,
-    isSettled: false,
-    isShared: !seen,
-    inFilm,
-  };
+  const prompt = presets.find(({ id }) => id === input.preset)?.systemPrompt;
+  const run: Run = { ...unread([]), storyboards, input, prompt, wanted, begunAt: Date.now(), inFilm };
   void keepRun(run);
-  await read(run, run.wanted);
-}
+  await read(run);
+});
 
 function cancelChunkGen(): void {
   stopReading();
@@ -186,14 +167,16 @@ function cancelChunkGen(): void {
 const retryFailedChunks = oneAtATime(async (): Promise<void> => {
   const run = currentRun();
   if (!run || partUnderWay() || !(await isStillWanted(run))) return;
+  // The result names those that failed, else all that it lacks.
+  if (!missingParts(run).length) run.wanted = unreadParts(run);
   await catchUp(run);
-  await read(run, missingParts(run));
+  await read(run);
 });
 
 function finishChunkGen(): void {
   const run = currentRun();
   if (!run) return;
-  void keepRun({ ...run, isSettled: true });
+  void keepRun({ ...run, wanted: [] });
   renderAiRun();
 }
 

@@ -8,7 +8,7 @@ import { ic } from '../../common/icons.ts';
 import { openProject } from '../state.ts';
 import { isOpenai, modelName } from './choices.ts';
 import { countTokens, formatSec, parseTargetSec } from './rules.ts';
-import { missingParts, partsOf, partUnderWay, type Run, type UnderWay } from './run.ts';
+import { missingParts, partsOf, partUnderWay, unreadParts, type Run, type UnderWay } from './run.ts';
 
 /** What a breakdown looks like: under way, failed, and ready to be looked through. */
 export type View = { title: string; body: Markup; footer: Markup };
@@ -92,7 +92,8 @@ const actBlock = ({ title, subtitle, layers }: GeneratedAct, colour: string): Ma
 
 export const shotsOf = ({ acts }: GeneratedStoryboard): GeneratedShot[] => boardShots({ acts } as unknown as Project) as unknown as GeneratedShot[];
 
-function previewView(run: Run, missing: readonly number[]): View {
+function previewView(run: Run): View {
+  const unread = unreadParts(run);
   const storyboard = joinedParts(run);
   const { name, subtitle, description, acts, color } = storyboard;
   const shots = shotsOf(storyboard);
@@ -102,9 +103,9 @@ function previewView(run: Run, missing: readonly number[]): View {
   return {
     title: `PREVIEW — ${acts.length} Acts · ${shots.length} Shots (Step 2/3)`,
     body: html`
-      ${missing.length > 0 && html`
+      ${unread.length > 0 && html`
         <div class="notice warning with-button">
-          <span>Part(s) <b>${partNumbers(missing)}</b> of ${run.storyboards.length} are not in it.</span>
+          <span>Part(s) <b>${partNumbers(unread)}</b> of ${run.storyboards.length} are not in it.</span>
           <button class="button" data-click="retryFailedChunks">${ic('refresh')} GENERATE THEM</button>
         </div>`}
       <div class="story">
@@ -126,5 +127,5 @@ function previewView(run: Run, missing: readonly number[]): View {
 export function outcomeView(run: Run): View {
   const missing = missingParts(run);
   if (!run.storyboards.some(Boolean)) return errorView(run);
-  return missing.length && !run.isSettled ? partialView(run, missing) : previewView(run, missing);
+  return missing.length ? partialView(run, missing) : previewView(run);
 }

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { bibleIn, chosenScript, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
+import { bibleIn, chosenScript, formatSec, parseTargetSec, partsNamed, readAnew, withBible } from './rules.ts';
 
 test('a wished length is read as people write it', () => {
   const cases: [text: string, seconds: number][] = [
@@ -18,6 +18,20 @@ test('parts are named by numbers and ranges, and nothing useful means all of the
     ['2, 2, 1-2', [0, 1]], ['a,3', [2]], ['3 5', all], ['8-99', [7, 8]],
   ];
   for (const [text, parts] of cases) assert.deepEqual(partsNamed(text, 9), parts, text);
+});
+
+test('a new reading leaves what it is not asked for, and gives up unasked only a whole answer for a whole one', () => {
+  const cases: [last: string, wanted: number[], kept: string, isAskedFirst: boolean][] = [
+    ['', [0, 1], '--', false], ['ab', [0, 1], '--', false], ['ab', [1], 'a-', false],
+    ['a-', [1], 'a-', false], ['a-', [0, 1], '--', true], ['a-', [0], '--', true], ['-b', [0], '-b', false],
+    // Cut into other parts, none can stay.
+    ['abc', [0, 1], '--', false], ['abc', [1], '--', true], ['a-c', [1], '--', true],
+  ];
+  const listed = (parts: string): (string | null)[] => [...parts].map((part) => (part === '-' ? null : part));
+  for (const [last, wanted, kept, isAskedFirst] of cases) {
+    const anew = readAnew(listed(last), { parts: 2, wanted, canStay: last.length === 2 });
+    assert.deepEqual(anew, { storyboards: listed(kept), isAskedFirst }, `${last} ${wanted.join()}`);
+  }
 });
 
 test('a film is taken out of its document while it is there', () => {

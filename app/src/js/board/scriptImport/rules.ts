@@ -51,6 +51,20 @@ export const ALL_FILMS = 'all';
 /** What is to become a storyboard: the chosen film of a document that holds several, or all of its text. */
 export const chosenScript = (script: string, film: string): string => detectFilms(script).films[Number(film)]?.text || script;
 
+/**
+ * What a new reading of a script, with these of its parts, begins with: what is asked for anew goes, and all of the last
+ * reading where its parts can't stay. Only a whole answer is given up unasked, and only for another whole one.
+ */
+export function readAnew<Part>(
+  last: readonly (Part | null)[],
+  { parts, wanted, canStay }: { parts: number; wanted: readonly number[]; canStay: boolean },
+): { storyboards: (Part | null)[]; isAskedFirst: boolean } {
+  const storyboards = upTo(parts).map((index) => (canStay && !wanted.includes(index) ? last[index]! : null));
+  const losesAny = last.some((part, index) => part && !storyboards[index]);
+  const isWhole = last.every(Boolean) && storyboards.every((part, index) => part ?? wanted.includes(index));
+  return { storyboards, isAskedFirst: losesAny && !isWhole };
+}
+
 const BIBLE_HEADING = 'CONTINUITY BIBLE — these must look identical in every shot:';
 /** Ends with the first blank line behind its mood, with which every bible closes: whoever edits it may empty a line before. */
 const BIBLE = /CONTINUITY BIBLE[^\n]*\n?((?:[^]*?^[ \t]*Mood:)?[^]*?)(?:\n[ \t]*\n|(?![^]))/im;

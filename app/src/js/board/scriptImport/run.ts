@@ -1,11 +1,9 @@
-import { breakDown, partsOfScript, unread, type Parts } from '../../../../ai/storyboard/breakDown.ts';
-import type { DirectorPreset } from '../../../../film/directorPrompts/presetTypes.ts';
-import type { ScriptPart } from '../../../../intake/script/script-chunker.ts';
+import { breakDown, composeContext, partsOfScript, type Parts } from '../../../../ai/storyboard/breakDown.ts';
+import { detectFilms, type ScriptPart } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { keptName } from '../../common/keptNames.ts';
 import { keepRecord, readRecord } from '../../common/keptRecords.ts';
 import { paidWork } from '../../common/paidWork.ts';
-import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { filmHere } from '../state.ts';
 import { styleOfFilm, type Input } from './input.ts';
@@ -17,17 +15,12 @@ import { chosenScript, parseTargetSec } from './rules.ts';
  */
 export type Run = Parts & {
   input: Input;
-  /** The director style as it was then: it may be changed or deleted before the last part is read. */
+  /** The words of the director style: it may be changed or deleted before the last part is read. */
   prompt?: string;
-  /** What goes along with every part. */
-  context: string;
-  /** The indexes of the parts that were asked for. */
+  /** The indexes of the parts that were asked for; none once the user goes on without those that are missing. */
   wanted: number[];
-  /** The user goes on without the parts that are missing. */
-  isSettled: boolean;
-  /** It is one with what the assistant and outside agents read of the script: whoever comes next goes on with it. */
-  isShared?: boolean;
-  /** How many times the script was in the film when it was begun here. */
+  /** When it was begun here, and how many times the script was in the film by then. */
+  begunAt?: number;
   inFilm?: number;
 };
 
@@ -81,77 +74,38 @@ export const scriptOf = ({ script, film }: Input): string => chosenScript(script
 export const partsOf = (input: Input): ScriptPart[] =>
   partsOfScript({ script: scriptOf(input), isSplit: input.isSplit, detail: input.detail, targetSec: parseTargetSec(input.length) });
 
+/** What goes along with every part. */
+export function contextOf(input: Input): string {
+  const isOneOfSeveral = scriptOf(input) !== input.script.trim();
+  return composeContext({ approach: input.withApproach && isOneOfSeveral ? detectFilms(input.script).preamble : '', notes: input.notes });
+}
+
+/** The parts that were asked for and are not there. */
 export const missingParts = ({ wanted, storyboards }: Run): number[] => wanted.filter((index) => !storyboards[index]);
+
+/** All parts that are not there. */
+export const unreadParts = ({ storyboards }: Run): number[] => [...storyboards.keys()].filter((index) => !storyboards[index]);
 
 /** No part begins any more; the one at the service is paid for, and comes to its end. */
 export const stopReading = (): void => void (isStopping = true);
 
-/** Takes along what others have read of the script since; answers whether there was any. */
-export async function catchUp(run: Run): Promise<boolean> {
-  const begun = run.isShared && (await api.findScriptBegun(scriptOf(run.input)));
-  if (!begun || begun.manner.detail !== run.input.detail || begun.storyboards.length !== run.storyboards.length) return false;
-  const before = run.storyboards;
-  run.storyboards = before.map((own, index) => own ?? begun.storyboards[index]!);
-  return run.storyboards.some((part, index) => part && !before[index]);
-}
-
-export const countInFilm = (input: Input): Promise<number> => api.countScriptInFilm(scriptOf(input));
-
-/** Asks, once the script has come into the film in another way. */
-export async function isStillWanted(run: Run): Promise<boolean> {
-  const inFilm = await countInFilm(run.input);
-  if (inFilm <= (run.inFilm ?? Infinity)) return true;
-  const isWanted = await ask({
-    title: 'This script has come into the film since. Go on all the same?',
-    message: 'The assistant, an outside agent or an earlier visit here has brought it in. Added now, it would be in the film twice.',
-    yes: 'Go on',
-  });
-  if (isWanted) run.inFilm = inFilm;
-  return isWanted;
-}
-
-/** What others have read of a script that is in no film yet, as if it had been read here. */
-export async function findBegun(input: Input, presets: readonly DirectorPreset[]): Promise<Run | undefined> {
-  const begun = await api.findScriptBegun(scriptOf(input));
-  if (!begun?.storyboards.some(Boolean)) return undefined;
-  const { manner: { systemPrompt, additionalContext, lang, detail, angleCoverage, targetSec }, storyboards } = begun;
-  const preset = presets.find((one) => one.systemPrompt === systemPrompt);
-  return {
-    ...unread([]),
-    storyboards,
-    input: {
-      ...input, lang, detail, withApproach: false, isSplit: true, angles: angleCoverage, notes: additionalContext,
-      preset: preset?.id ?? input.preset,
-      customPrompt: preset ? null : systemPrompt,
-      length: targetSec ? String(targetSec) : '',
-    },
-    context: additionalContext,
-    wanted: [...storyboards.keys()],
-    error: 'This script was begun before, and not read to its end.',
-    isSettled: false,
-    isShared: true,
-    inFilm: await countInFilm(input),
-  };
-}
-
-/** Reads the parts with these indexes, one after the other; answers whether the user stopped it. */
-export async function readParts(run: Run, indexes: readonly number[], onPart: () => void): Promise<boolean> {
+/** Reads what is missing, one part after the other; answers whether the user stopped it. */
+export async function readMissing(run: Run, onPart: () => void): Promise<boolean> {
   const { preset, customPrompt, model, lang, detail, angles, cutStyle } = run.input;
   const order = {
-    presetId: preset, customPrompt: customPrompt ?? run.prompt, model, lang, detail, angleCoverage: angles, additionalContext: run.context,
+    presetId: preset, customPrompt: customPrompt ?? run.prompt, model, lang, detail, angleCoverage: angles, additionalContext: contextOf(run.input),
     cutStyle: cutStyle || styleOfFilm(),
   };
   const script = scriptOf(run.input);
   const targetSec = parseTargetSec(run.input.length);
+  const indexes = missingParts(run);
   let done = 0;
   isStopping = false;
   await paidWork(SCRIPT, async () => {
     const reading = breakDown(partsOf(run.input), indexes, run, async (part, index) => {
       underWay = { index, done, total: indexes.length, since: Date.now() };
       onPart();
-      const answer = await api.aiGenerateStoryboard({ ...order, ...part, of: { script, targetSec, index, storyboards: run.storyboards } });
-      if (answer.ok) run.isShared = answer.isKept;
-      return answer;
+      return api.aiGenerateStoryboard({ ...order, ...part, of: { script, targetSec, index, storyboards: run.storyboards } });
     });
     for await (const _ of reading) {
       done += 1;
