@@ -33,13 +33,13 @@ export type Speech = {
   ending?: Ending;
   /** Pays for each line. */
   purse?: Pick<Purse, 'pay'>;
-  /** Whether the page is still there that alone can lay the recording on its timeline. */
-  isAwaited?(): boolean;
+  /** Brings the recording to where it is wanted. Where it can't, whoever asks again pays for none of its lines. */
+  bring?(path: string): boolean | Promise<boolean>;
 };
 
 const FOLDER = 'ai-voice';
 
-/** Lines that are paid for and in no film yet: the rest of their dialogue failed, or the disk did, or their page has gone. */
+/** Lines that are paid for and in no film yet: the rest of their dialogue failed, or the disk did, or they could not be brought there. */
 const unsaved = new Map<string, Buffer>();
 
 /** In which language the numbers of a line are read; a film is looked at only where the line doesn't tell. */
@@ -64,7 +64,7 @@ export async function speechPrice(folder: string, shots: readonly Shot[], modelI
 /** Speaks one text into the film's folder, under a name that nothing has yet: what plays an older one goes on doing so. */
 export async function recordParts(
   web: Web,
-  { apiKey, folder, modelId, ffmpeg, ending, purse, isAwaited = () => true }: Speech,
+  { apiKey, folder, modelId, ffmpeg, ending, purse, bring = () => true }: Speech,
   parts: readonly { line: string; voiceId: string }[],
   base: string,
 ): Promise<string> {
@@ -81,8 +81,9 @@ export async function recordParts(
   }
   const recording = await joinAudio(parts.map((part) => spoken.get(keyOf(part))!), ffmpeg);
   const name = await newFileWithRetry({ folder: join(folder, FOLDER), base, extension: '.mp3' }, recording);
-  if (isAwaited()) for (const key of spoken.keys()) unsaved.delete(key);
-  return `${FOLDER}/${name}`;
+  const path = `${FOLDER}/${name}`;
+  if (await bring(path)) for (const key of spoken.keys()) unsaved.delete(key);
+  return path;
 }
 
 /** The voice for a shot's line, or for one line of its dialogue, which comes as the shot's own. */
@@ -124,7 +125,7 @@ export type VoiceRunResult = {
 /** Each line is paid for by itself; only whether there is enough for all of a shot is asked before. */
 const byLine = ({ covers }: Purse): Purse => ({ covers, pay: (_, buy) => buy(() => undefined) });
 
-type VoiceOrder = Omit<Speech, 'ending' | 'purse'> & {
+type VoiceOrder = Omit<Speech, 'ending' | 'purse' | 'bring'> & {
   shots: readonly Shot[];
   /** A shot and the voices of its people as the film has them now; nothing where no recording is wanted any more. */
   lineNow(shotId: string): Promise<Line | undefined>;
@@ -153,7 +154,7 @@ export async function generateVoiceForShots(
     if (!film || film.narrationVoiceId === voiceId) return;
     await saveGenPatch(folder, (project) => void changeVoices(project, () => void (project.narrationVoiceId = voiceId)));
   };
-  const attach = async (line: Line, voAudio: string): Promise<void> => {
+  const attach = async (line: Line, voAudio: string): Promise<boolean> => {
     await rememberNarrator();
     const { shot: spoken } = line;
     // Whoever speaks may have got another voice meanwhile.
@@ -166,6 +167,7 @@ export async function generateVoiceForShots(
       if (isRecast) outdate(fresh);
     });
     if (!saved.ok) homeless.push({ code: nameOf(spoken).code, error: saved.error, file: voAudio });
+    return saved.ok;
   };
   const pieces = shots.map(({ id }, index): Piece<void> => ({
     async prepare() {
@@ -176,7 +178,7 @@ export async function generateVoiceForShots(
         price: purse && (await speechPrice(folder, [shot], modelId)),
         async buy(run) {
           onProgress({ current: index + 1, total: shots.length, shotId: id, shotCode: shot.code, phase: 'synth' });
-          await attach(line, await speakShot(web, { ...speech, ending: run, purse }, shot, voiceFor));
+          await speakShot(web, { ...speech, ending: run, purse, bring: (voAudio) => attach(line, voAudio) }, shot, voiceFor);
         },
       };
     },

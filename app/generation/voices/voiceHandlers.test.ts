@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
-import { readdir } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { gate } from '../../../test/support/gate.ts';
-import { openFilm } from '../../../test/support/openFilm.ts';
+import { openFilm, takeOverFilm } from '../../../test/support/openFilm.ts';
 import { startProviders } from '../../../test/support/providers.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { SERVICES } from '../../core/services.ts';
@@ -181,6 +181,21 @@ test('nothing is spoken that could not be kept', async (t) => {
   const order = { apiKey: 'a-key', folder: join(folder, 'gone'), ffmpeg: null };
   await assert.rejects(recordParts(web, order, [{ line: 'Hello', voiceId: 'mara' }], 'one'), isPointless);
   assert.equal(providers.asked.length, 0);
+});
+
+test('a recording that could not be saved into its film is not paid for twice', async (t) => {
+  const { providers, folder, shotNow, spoken, generateVoiceOvers } = await setUp(t, [{ id: 'one', code: 'S1', vo: 'One.' }]);
+  const said = gate();
+  providers.next('order', { until: said.opened });
+  const speaking = generateVoiceOvers({});
+  await providers.once('order');
+  const lock = await takeOverFilm(folder);
+  said.open();
+  assert.match(JSON.stringify(await speaking), /could not be attached.*Re-run/);
+  await rm(lock);
+  await generateVoiceOvers({});
+  assert.match((await shotNow('one')).voAudio, /^ai-voice/);
+  assert.deepEqual(spoken(), ['narrator: One.']);
 });
 
 test('the narration of a screenplay is spoken block by block', async (t) => {

@@ -31,12 +31,14 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
   const { jobs, session, services, web, ffmpeg } = studio;
 
   /** What speaking needs before anything else: the key, and the film it is for. */
-  function desk(modelId?: string): ({ ok: true } & Speech & Required<Pick<Speech, 'isAwaited'>>) | Refusal {
+  function desk(modelId?: string): ({ ok: true; isAwaited(): boolean } & Speech) | Refusal {
     const apiKey = loadProviderKey(studio, elevenlabs.id);
     if (!apiKey) return refuse(NO_KEY);
     const folder = filmFolder(session);
     const page = studio.page();
-    return folder ? { ok: true, apiKey, folder, modelId, ffmpeg, isAwaited: () => studio.page() === page } : refuse(NO_PROJECT);
+    // That page alone can lay a recording on its timeline.
+    const isAwaited = (): boolean => studio.page() === page;
+    return folder ? { ok: true, apiKey, folder, modelId, ffmpeg, isAwaited, bring: isAwaited } : refuse(NO_PROJECT);
   }
   const onProgress = (step: VoProgress): void => studio.send('audio:voProgress', step);
 
