@@ -101,10 +101,11 @@ test('what another door has read of a script is shown before anything is ordered
   await writeFile(join(folder, 'script.txt'), script);
   await writeOutside((_, film) => void (film.ai.script = { file: 'script.txt', importedAt: '', scenes: [] }));
   await click('[data-a0="s:append"]');
-  assert.match(await answer(page, false), /come into the film since/);
-  // Whoever asks again, having seen it, wants another answer.
+  assert.match(await answer(page, false), /in the film already/);
+  // Whoever asks again, having seen it, wants another answer, but may not know that it is in the film.
   await click('[data-click=renderAiImportStep1]');
   await click('#ai-go');
+  assert.match(await answer(page, true), /in the film already/);
   await title('PREVIEW — 1 Acts · 60 Shots');
   assert.equal(asked.length, 3);
   assert.equal((await findBegun(folder, script))?.answers.length, 2);

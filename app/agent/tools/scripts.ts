@@ -162,6 +162,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
           chunks: plan.calls,
           mode,
           replaced,
+          inFilm: plan.inFilm,
           film: typeof input.film === 'number' ? input.film : null,
           chars: script.length,
           preset: presetSaying(presets, systemPrompt).name,

@@ -74,6 +74,7 @@ test('a script that breaks off is paid for once: the same call reads only what i
   const made = await call('import_script', { path, confirm: true });
   assert.equal(made.generated, true);
   assert.equal(asked.slice(before).filter(({ user }) => user.includes('SKRIPT:')).length, parts - 1);
+  assert.deepEqual([plan, await call('import_script', { path })].map(({ note }) => /has this script already/.test(String(note))), [false, true]);
 });
 
 test('two who bring the same script at once pay for it once, and have it in the film once', async (t) => {

@@ -111,7 +111,7 @@ export const scriptTools = [
         styles: readLearnedStyles(machine.userData) ?? [],
       };
       const plan = await planScript(folder, order);
-      const { calls, manner, missing } = plan;
+      const { calls, inFilm, manner, missing } = plan;
       if (!isConfirmed) {
         const style = presetSaying(presets, manner.systemPrompt);
         return {
@@ -132,7 +132,8 @@ export const scriptTools = [
           targetProject: folder,
           note:
             `DRY RUN — pass confirm:true to generate: ${calls} AI call(s), spends tokens. NOTE: token spend (Claude/OpenAI) is billed to your own API ` +
-            'account and is NOT covered by the $ session spend cap — only image/video/voice generation is. On a very large script this can be many chunk calls.',
+            'account and is NOT covered by the $ session spend cap — only image/video/voice generation is. On a very large script this can be many chunk calls.' +
+            (inFilm && mode === 'append' ? ' The film has this script already: scenes whose shots are there would get them twice.' : ''),
         };
       }
       if (!apiKey) return { error: noKey(machine, isForOpenai(model) ? 'OpenAI' : 'Anthropic/Claude') };

@@ -17,7 +17,7 @@ import { forgetDraft, keepDraft, newInput, readDraft, rememberChoices, styleOfFi
 import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
-import { catchUp, countInFilm, isStillWanted, readBefore } from './otherDoors.ts';
+import { catchUp, countInFilm, hasComeIn, isStillWanted, isWantedTwice, readBefore } from './otherDoors.ts';
 import { readAnew } from './rules.ts';
 import { currentRun, findRun, keepRun, missingParts, partsOf, partUnderWay, readMissing, scriptOf, stopReading, unreadParts, type Run } from './run.ts';
 import './storyboardPdf.ts';
@@ -141,9 +141,11 @@ const runAiGeneration = oneAtATime(async (): Promise<void> => {
   }
 
   const inFilm = await countInFilm(input);
+  const isInFilm = seen ? hasComeIn(seen, inFilm) : inFilm > 0;
+  if (isInFilm && !(await isWantedTwice())) return;
   const parts = partsOf(input).length;
   const wanted = chosenParts(parts);
-  const canStay = seen?.input.detail === input.detail && seen.storyboards.length === parts && inFilm <= (seen.inFilm ?? Infinity);
+  const canStay = !isInFilm && seen?.input.detail === input.detail && seen.storyboards.length === parts;
   const { storyboards, isAskedFirst } = readAnew(seen?.storyboards ?? [], { parts, wanted, canStay });
   if (isAskedFirst && !(await isWantedAnew())) return renderAiRun();
   if (!input.preset && !input.customPrompt) return toast('Choose a director style first: the one this film names is not on this computer.', READING_MS);

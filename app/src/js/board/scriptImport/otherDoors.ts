@@ -43,15 +43,21 @@ export async function catchUp(run: Run): Promise<boolean> {
 
 export const countInFilm = (input: Input): Promise<number> => api.countScriptInFilm(scriptOf(input));
 
-/** Asks, once the script has come into the film in another way. */
-export async function isStillWanted(run: Run): Promise<boolean> {
-  const inFilm = await countInFilm(run.input);
-  if (inFilm <= (run.inFilm ?? Infinity)) return true;
-  const isWanted = await ask({
-    title: 'This script has come into the film since. Go on all the same?',
-    message: 'The assistant, an outside agent or an earlier visit here has brought it in. Added now, it would be in the film twice.',
+/** Whether the script has come into the film otherwise since this was read of it. */
+export const hasComeIn = (run: Run, inFilm: number): boolean => inFilm > (run.inFilm ?? Infinity);
+
+export const isWantedTwice = (): Promise<boolean> =>
+  ask({
+    title: 'This script is in the film already. Go on all the same?',
+    message: 'It was brought in here, by the assistant or by an outside agent. Scenes that are read and added again would be in the film twice.',
     yes: 'Go on',
   });
+
+/** Asks once the script has come into the film otherwise. */
+export async function isStillWanted(run: Run): Promise<boolean> {
+  const inFilm = await countInFilm(run.input);
+  if (!hasComeIn(run, inFilm)) return true;
+  const isWanted = await isWantedTwice();
   if (isWanted) run.inFilm = inFilm;
   return isWanted;
 }

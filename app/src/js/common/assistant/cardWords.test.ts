@@ -49,6 +49,11 @@ test('a card names all that a click buys, and shows no amount of money', () => {
       `The agent wants to read the script <b>a.txt</b> (1 AI call, mode: replace). <b>6 shots that are there now will be replaced</b>, and the timeline edit with them. ${importing}`,
       '',
     ],
+    [
+      { tool: 'import_script', file: 'a.txt', chunks: 1, inFilm: 1 },
+      `The agent wants to read the script <b>a.txt</b> (1 AI call, mode: append). <b>The film has this script already</b>: scenes whose shots are there would get them twice. ${importing}`,
+      '',
+    ],
     [{ tool: 'import_script', file: 'a.txt', chunks: 1, lang: 'fr', scenesPicked: 0, sceneTotal: 9 }, `The agent wants to read the script <b>a.txt</b> (1 AI call, mode: append). ${importing}`, ''],
   ];
   for (const [card, question, details] of cases) {

@@ -46,8 +46,12 @@ function goneTold({ mode, replaced }: Dict): Markup | string {
   return gone ? html` <b>${counted(gone, 'shot')} that ${gone === 1 ? 'is' : 'are'} there now will be replaced</b>, and the timeline edit with them.` : '';
 }
 
+/** Whoever asks again may only have forgotten that it is there. */
+const twiceTold = ({ mode, inFilm }: Dict): Markup | string =>
+  mode !== 'replace' && countOf(inFilm) ? html` <b>The film has this script already</b>: scenes whose shots are there would get them twice.` : '';
+
 const importing = (what: string, file: string, work: string, card: Dict): Markup =>
-  html`The agent wants to ${what} <b>${file}</b> (${work}, mode: ${card.mode === 'replace' ? 'replace' : 'append'}).${goneTold(card)} Uses your API key. Only on confirmation.`;
+  html`The agent wants to ${what} <b>${file}</b> (${work}, mode: ${card.mode === 'replace' ? 'replace' : 'append'}).${goneTold(card)}${twiceTold(card)} Uses your API key. Only on confirmation.`;
 
 function scriptOptions({ preset, model, lang, scenesPicked, sceneTotal }: Dict): string {
   const [style, key, language] = [asText(preset).trim(), asText(model).trim(), own(LANGUAGES, lang)];
