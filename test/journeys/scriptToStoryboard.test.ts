@@ -81,19 +81,24 @@ test('a script of twelve pages becomes a film of sixty shots, and a part that fa
 });
 
 test('what another door has read of a script is shown before anything is ordered, and is in the film once', async (t) => {
-  const { app, page, folder, asked, begin, click, notice, press, reply, title, writeOutside } = await desk(t);
+  const { app, page, folder, asked, begin, click, notice, press, reply, text, title, writeOutside } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   reply(/SKRIPT/, storyboardFrom);
-  const script = screenplay(12);
-  const [first] = partsOfScript({ script });
-  const read = storyboardFrom({ user: `SKRIPT:\n\n${first!.text}\n\nWICHTIG` } as Asked).text!;
-  await keepBegun(folder, script, mannerOf({ systemPrompt: 'In one take.' }), [JSON.parse(read)]);
+  const script = screenplay(24);
+  const read = partsOfScript({ script }).map(({ text }): unknown => JSON.parse(storyboardFrom({ user: `SKRIPT:\n\n${text}\n\nWICHTIG` } as Asked).text!));
+  const readElsewhere = (parts: number) => keepBegun(folder, script, mannerOf({ systemPrompt: 'In one take.' }), read.slice(0, parts));
+  await readElsewhere(1);
   await begin(script);
   await click('#ai-go');
   await title('PARTIAL RESULT');
+  await click('[data-click=renderAiImportStep1]');
+  await readElsewhere(2);
+  await click('#ai-go');
+  await title('PARTIAL RESULT');
+  assert.match(await text('#ai-run'), /Part\(s\) 3 of 3/);
   assert.equal(asked.length, 0);
   await click('[data-click=retryFailedChunks]');
-  await title('PREVIEW — 1 Acts · 60 Shots');
+  await title('PREVIEW — 1 Acts · 120 Shots');
   assert.deepEqual(asked.map(({ system }) => system.startsWith('In one take.')), [true]);
 
   // The other door has brought it in.
@@ -106,13 +111,13 @@ test('what another door has read of a script is shown before anything is ordered
   await click('[data-click=renderAiImportStep1]');
   await click('#ai-go');
   assert.match(await answer(page, true), /in the film already/);
-  await title('PREVIEW — 1 Acts · 60 Shots');
-  assert.equal(asked.length, 3);
-  assert.equal((await findBegun(folder, script))?.answers.length, 2);
+  await title('PREVIEW — 1 Acts · 120 Shots');
+  assert.equal(asked.length, 4);
+  assert.equal((await findBegun(folder, script))?.answers.length, 3);
   await click('[data-a0="s:append"]');
   await notice('APPENDED');
   assert.equal(await findBegun(folder, script), undefined);
-  assert.equal(boardShots(await readFilm(folder)).length, 65);
+  assert.equal(boardShots(await readFilm(folder)).length, 125);
   await press('openAiImport');
   await title('Step 1/3');
 });

@@ -132,10 +132,10 @@ const runAiGeneration = oneAtATime(async (): Promise<void> => {
   if (scriptOf(input).length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
   const { presets } = dialog!.data;
   const seen = seenOf(input);
-  // Whoever hasn't seen what there is can't want another one.
-  const before = seen ? undefined : await readBefore(input, presets);
-  if (before) {
-    void keepRun(before);
+  // Whoever hasn't seen all there is can't want another one.
+  const unseen = seen ? (await catchUp(seen)) && seen : await readBefore(input, presets);
+  if (unseen) {
+    void keepRun(unseen);
     renderAiRun();
     return toast('This script was read before, and is not in this film yet: nothing was ordered now. To have all of it read anew, go BACK and press GENERATE again.', READING_MS);
   }
