@@ -123,7 +123,7 @@ test('what another door has read of a script is shown before anything is ordered
 });
 
 test('a part that comes when its page has gone is found there, and the rest is read in its style', async (t) => {
-  const { app, page, folder, asked, begin, click, press, reply, title } = await desk(t);
+  const { app, page, folder, asked, begin, click, notice, press, reply, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   const gone = gate();
   reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), until: gone.opened }), storyboardFrom);
@@ -152,13 +152,20 @@ test('a part that comes when its page has gone is found there, and the rest is r
   await title('PREVIEW — 1 Acts · 60 Shots');
   assert.equal(asked.length, 3);
 
+  // What was to be replaced stays when nothing new comes.
+  reply(/SKRIPT/, BROKEN);
+  await click('[data-click=renderAiImportStep1]');
+  await click('#ai-go');
+  await notice('the last result stays: The prompt is not to my liking');
+  await title('PREVIEW — 1 Acts · 60 Shots');
+
   // Of another answer it is the new part that is found, not the one that it was to replace.
   const goneAgain = gate();
   reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), until: goneAgain.opened }), storyboardFrom);
   await click('[data-click=renderAiImportStep1]');
   await click('[data-a0="b:true"]');
   await click('#ai-go');
-  await until('its first part is asked for', () => asked.length === 4);
+  await until('its first part is asked for', () => asked.length === 5);
   await app.go('storyboard');
   await page.waitForSelector('.card');
   await press('openAiImport');
@@ -170,7 +177,7 @@ test('a part that comes when its page has gone is found there, and the rest is r
   await title('PARTIAL RESULT');
   await click('[data-click=retryFailedChunks]');
   await title('PREVIEW — 1 Acts · 60 Shots');
-  assert.equal(asked.length, 5);
+  assert.equal(asked.length, 6);
 });
 
 test('reading goes on without its dialog, stops behind the part under way, and goes on again', async (t) => {

@@ -97,9 +97,16 @@ function tellOutcome(run: Run, isStopped: boolean): void {
   else toast(`✓ Your storyboard is ready: ${shots} shots. Look through it in ${where}`, READING_MS);
 }
 
-async function read(run: Run): Promise<void> {
+/** Reads what is missing. Where nothing of it comes, the result stays that was to be replaced. */
+async function read(run: Run, last?: Run): Promise<void> {
+  const missing = missingParts(run);
   const clock = setInterval(tick, TICK_MS);
   const isStopped = await readMissing(run, renderAiRun).finally(() => clearInterval(clock));
+  if (last && missing.every((index) => !run.storyboards[index])) {
+    await keepRun({ ...last, error: run.error });
+    renderAiRun();
+    return toast(`⚠ Nothing new has come, so the last result stays: ${run.error}`, READING_MS);
+  }
   // Whoever stops it goes on with what there is.
   if (isStopped && run.storyboards.some(Boolean)) run.wanted = [];
   await keepRun(run);
@@ -131,6 +138,8 @@ const runAiGeneration = oneAtATime(async (): Promise<void> => {
   const input = readInput();
   if (scriptOf(input).length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
   const { presets } = dialog!.data;
+  const parts = partsOf(input).length;
+  const wanted = chosenParts(parts);
   const seen = seenOf(input);
   // Whoever hasn't seen all there is can't want another one.
   const unseen = seen ? (await catchUp(seen)) && seen : await readBefore(input, presets);
@@ -143,8 +152,6 @@ const runAiGeneration = oneAtATime(async (): Promise<void> => {
   const inFilm = await countInFilm(input);
   const isInFilm = seen ? hasComeIn(seen, inFilm) : inFilm > 0;
   if (isInFilm && !(await isWantedTwice())) return;
-  const parts = partsOf(input).length;
-  const wanted = chosenParts(parts);
   const canStay = !isInFilm && seen?.input.detail === input.detail && seen.storyboards.length === parts;
   const { storyboards, isAskedFirst } = readAnew(seen?.storyboards ?? [], { parts, wanted, canStay });
   if (isAskedFirst && !(await isWantedAnew())) return renderAiRun();
@@ -158,7 +165,7 @@ const runAiGeneration = oneAtATime(async (): Promise<void> => {
   const prompt = presets.find(({ id }) => id === input.preset)?.systemPrompt;
   const run: Run = { ...unread([]), storyboards, input, prompt, wanted, begunAt: Date.now(), inFilm };
   void keepRun(run);
-  await read(run);
+  await read(run, seen);
 });
 
 function cancelChunkGen(): void {
