@@ -19,6 +19,7 @@ test('the words of a provider tell what to do about a failure', () => {
     ['getaddrinfo ENOTFOUND api.example.com', /^Network problem/],
     ['File write error: The disk is full. — pause the network drive', /^The result could not be written to disk/],
     ['Job 40312 has no result', /^Job 40312 has no result$/],
+    ['“Safety Inspector” waits in the Characters Library.', /^“Safety Inspector” waits/],
     ['No project open', /^No project open\.$/],
     ['', /^Unknown error$/],
   ];

@@ -62,14 +62,17 @@ function endOf(reason: string): number {
   return Math.max(LONGEST_REASON, ...addresses.map(({ 0: address, index }) => index + address.length));
 }
 
-/** Why a still or a clip could not be made, in one line. What the user had sent is no sign of the reason. */
+/** Names, as the studio itself writes them. */
+const NAMES = /“[^”]*”/g;
+
+/** Why a still or a clip could not be made, in one line. What the user had sent, or calls something, is no sign of the reason. */
 export function friendlyGenError(error: string, sent = ''): string {
   if (error === CANCELLED) return 'Generation cancelled.';
   if (/no project/i.test(error)) return 'No project open.';
   const whole = oneLine(error);
   const end = endOf(whole);
   const reason = whole.length > end ? `${whole.slice(0, end)}…` : whole;
-  const told = withoutQuotes(error, sent);
+  const told = withoutQuotes(error.replace(NAMES, ''), sent);
   const message = CATEGORIES.find(([sign]) => sign.test(told))?.[1];
   return message ? `${message}  ·  Reason: ${reason}` : reason || 'Unknown error';
 }
