@@ -8,6 +8,7 @@ test('only what a service declines for its subject counts as a refusal', () => {
     ['Atlas: flagged as sensitive content', true],
     ['Request error: connect ECONNREFUSED 10.0.0.1:443 — host: api.example', false],
     ['Connection refused', false],
+    ['Not ordered: “They refuse” has no picture yet', false],
     ['HTTP 402: refused, insufficient balance', false],
   ];
   for (const [error, isRefusal] of cases) assert.equal(countRefusal(new Map(), 'a', error), isRefusal, error);

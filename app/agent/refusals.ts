@@ -1,3 +1,5 @@
+import { withoutNames } from '../core/answers.ts';
+
 /** Pictures that a service declines for what they show: it will again, however often it is asked and paid. */
 
 const MONEY = /insufficient|balance|payment|quota|credit|402|top.?up/i;
@@ -14,7 +16,8 @@ export const isGivenUp = (refusals: Refusals, shotId: string): boolean => (refus
 
 /** Counts a failure that was a refusal, and answers whether it was one. */
 export function countRefusal(refusals: Refusals, shotId: string, error: string): boolean {
-  const isRefusal = !MONEY.test(error) && REFUSED.test(error);
+  const told = withoutNames(error);
+  const isRefusal = !MONEY.test(told) && REFUSED.test(told);
   if (isRefusal) refusals.set(shotId, (refusals.get(shotId) ?? 0) + 1);
   return isRefusal;
 }

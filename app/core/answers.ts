@@ -13,6 +13,9 @@ export const refuse = (error: string): Refusal => ({ ok: false, error });
 export const isRefusal = (answer: unknown): boolean =>
   isDict(answer) && (answer.ok === undefined ? answer.error !== undefined : answer.ok === false);
 
+/** What the studio itself calls things in a message is no sign of why something failed. */
+export const withoutNames = (message: string): string => message.replace(/“[^”]*”/g, '');
+
 /** Why the disk refuses, in the user's words; what it refuses follows. */
 const DISK_REFUSALS: Readonly<Record<string, string>> = Object.freeze({
   ENOENT: 'Not found',

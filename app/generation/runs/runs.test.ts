@@ -6,6 +6,7 @@ import { test } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
+import { countRefusal } from '../../agent/refusals.ts';
 import { createJobs, sharedJobs } from '../../jobs/jobs.ts';
 import { createPurse } from '../../mcp/spending.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -48,6 +49,26 @@ test('what a plan of stills shows is what is ordered, and booked', async (t) => 
   assert.ok(answer.ok && !answer.results.failed.length, JSON.stringify(answer));
   assert.deepEqual(providers.orders.map((order) => order.model), plan.orders.map((order) => order.model.id));
   assert.equal((await loadProject(folder)).budget.total.toFixed(6), plan.cost.toFixed(6));
+});
+
+test('angles of a moment are not drawn from words alone where its first still could not be made', async (t) => {
+  const moment = ['a', 'b', 'c'].map((id) => ({ id, code: id.toUpperCase(), desc: 'Ann waits', beatId: 'm' }));
+  const { folder, providers, studio, seen } = await filmAtWork(t, [...moment, { id: 'd', code: 'D', desc: 'Rain' }]);
+  const run = async (more: object = {}) => {
+    providers.nextFault = 'the input was rejected by content moderation';
+    const answer = await runStills(studio, { folder, jobs: studio.jobs }, { shots: await seen('a', 'b', 'c', 'd'), modelKey: 'seedream-v5-lite', ...more }, silent);
+    assert.ok(answer.ok);
+    return [answer.results.success, answer.results.failed] as const;
+  };
+  const [made, failed] = await run();
+  assert.deepEqual([made, failed].map((shots) => shots.map(({ code }) => code).join('')), ['D', 'ABC']);
+  for (const { error } of failed.slice(1)) {
+    assert.match(error, /“A”/);
+    assert.ok(!countRefusal(new Map(), 'b', error));
+  }
+  assert.equal(providers.orders.length, 2);
+  const [fromWords] = await run({ noRefs: true });
+  assert.deepEqual(fromWords.map(({ code }) => code), ['B', 'C', 'D']);
 });
 
 test('a run spends within its limit, and a lost result has been paid for too', async (t) => {

@@ -2,10 +2,12 @@ import { resolve } from 'node:path';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { isFile } from '../../files/exists.ts';
 import { filesToSend, type Missing } from '../../film/prompts/sending.ts';
+import { momentsOf, momentStill } from '../../film/prompts/shotReferences.ts';
 import { isEmpty } from '../../film/shots/paidWork.ts';
 import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Project, Shot } from '../../project/records.ts';
+import { knownAs } from '../../project/shotNames.ts';
 import { providerForModelKey } from '../../providers/index.ts';
 import { modelOf } from '../../providers/modelChoice.ts';
 import { imagePrice } from '../../providers/prices.ts';
@@ -13,7 +15,7 @@ import type { ImageModelEntry } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { imagePromptTails, readSetting } from '../../settings/settings.ts';
-import { inBoardOrder, runBatch } from '../batch.ts';
+import { inBoardOrder, runBatch, type Asked } from '../batch.ts';
 import { genLog } from '../genLog.ts';
 import { hasNewMedia, shownBy } from '../shotGen/history.ts';
 import { ordersFor, type Order } from '../shotGen/orders.ts';
@@ -103,6 +105,19 @@ export async function planStills(folder: string, film: Project, shots: readonly 
   };
 }
 
+/**
+ * Throws where the model was to see the first still of a shot's moment, and the run could not make that one: from words
+ * alone the shot would show other people, made by another model.
+ */
+async function refuseWithoutFirst({ shot, proj, tried }: Asked, { folder, ...wish }: StillsWish & { folder: string }): Promise<void> {
+  const moments = momentsOf(proj);
+  const first = moments.get(shot.beatId ?? '');
+  if (!first || first.id === shot.id || !tried.has(first.id) || (await isFile(resolve(folder, momentStill(moments, shot))))) return;
+  const [, planned] = ordersFor(proj, [first, shot], wish);
+  const name = knownAs(first).replace(/[“”]/g, '');
+  if (planned!.references) throw new Error(`Not ordered: it is drawn after the picture of “${name}”, and there is none. Make that one first.`);
+}
+
 /** Makes stills for many shots, one after the other, and puts each into the film at once. */
 export const runStills = (machine: Machine, { folder, jobs }: Film, batch: StillBatch, client: Client): Promise<BatchAnswer> =>
   answering<BatchAnswer>(async () => {
@@ -128,8 +143,12 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
             const model = modelOf(models, modelKey);
             return model ? (await planStills(folder, proj, [shot], { ...by, models, model, size })).price : 0;
           },
-          async make({ shot, proj }, tell, job, place) {
+          async make(asked, tell, job, place) {
             stillThere(stillKey(machine, modelKey));
+            const { shot, proj } = asked;
+            const means = stillMeans(machine);
+            const model = modelOf(means.models, modelKey);
+            if (model) await refuseWithoutFirst(asked, { ...by, folder, models: means.models, model, size });
             const onModelDowngrade = (from: string, to: string): void => {
               log(`${place} ${from} → ${to}`);
               tell({ phase: 'model-downgraded', from, to });
@@ -137,7 +156,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
             return generateImageForShot(
               machine.web,
               {
-                ...by, ...stillMeans(machine), folder, proj, shot, modelKey, size, lookStyle,
+                ...by, ...means, folder, proj, shot, modelKey, size, lookStyle,
                 allowModelDowngrade: true, onModelDowngrade,
               },
               { ...job, onProgress: (step) => tell(step) },

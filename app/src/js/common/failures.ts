@@ -1,4 +1,4 @@
-import { CANCELLED } from '../../../core/answers.ts';
+import { CANCELLED, withoutNames } from '../../../core/answers.ts';
 import { oneLine } from '../../../core/values.ts';
 import type { BatchResults } from '../../../generation/types.ts';
 import { isErrorNotice, tellUntilRead, toast } from './toast.ts';
@@ -62,9 +62,6 @@ function endOf(reason: string): number {
   return Math.max(LONGEST_REASON, ...addresses.map(({ 0: address, index }) => index + address.length));
 }
 
-/** Names, as the studio itself writes them. */
-const NAMES = /“[^”]*”/g;
-
 /** Why a still or a clip could not be made, in one line. What the user had sent, or calls something, is no sign of the reason. */
 export function friendlyGenError(error: string, sent = ''): string {
   if (error === CANCELLED) return 'Generation cancelled.';
@@ -72,7 +69,7 @@ export function friendlyGenError(error: string, sent = ''): string {
   const whole = oneLine(error);
   const end = endOf(whole);
   const reason = whole.length > end ? `${whole.slice(0, end)}…` : whole;
-  const told = withoutQuotes(error.replace(NAMES, ''), sent);
+  const told = withoutQuotes(withoutNames(error), sent);
   const message = CATEGORIES.find(([sign]) => sign.test(told))?.[1];
   return message ? `${message}  ·  Reason: ${reason}` : reason || 'Unknown error';
 }
