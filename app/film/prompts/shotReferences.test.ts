@@ -43,8 +43,22 @@ test('a shot sends its own pictures first, and no person takes another one’s p
 test('the angles of a moment are staged like its master', () => {
   const project = film([{ beatId: 'b', src: 'x/one.jpg' }, { beatId: 'b', angle: 'Master', src: 'x/two.jpg' }, { beatId: 'b' }, {}]);
   assert.deepEqual([0, 1, 2, 3].map((at) => sent(project, undefined, at)), ['two', '', 'two', '']);
-  const drawn = film([{ beatId: 'b', src: 'x/panel.jpg', references: ['x/panel.jpg'] }, { beatId: 'b' }]);
-  assert.equal(sent(drawn, undefined, 1), '');
+});
+
+test('a draft is no picture of people, clothes and light', () => {
+  const cases: [held: [path: string, kind: string][], isSent: boolean][] = [
+    [[['panel', 'import']], false],
+    [[['still', 'gen'], ['one', 'scene']], false],
+    [[['grey', 'scene'], ['one', 'drawing']], false],
+    [[['sketch', 'drawing'], ['one', 'flip']], false],
+    [[['still', 'gen'], ['one', 'drawing']], true],
+    [[['still', 'previous'], ['one', 'flip']], true],
+  ];
+  for (const [held, isSent] of cases) {
+    const versions = held.map(([path, kind], index) => ({ path: `x/${path}.jpg`, kind, ts: index + 1, model: '' }));
+    const project = film([{ beatId: 'b', src: versions.at(-1)!.path, versions, references: ['x/panel.jpg'] }, { beatId: 'b' }]);
+    assert.equal(sent(project, undefined, 1), isSent ? 'one' : '', JSON.stringify(held));
+  }
 });
 
 test('a last frame is made from the frame that its clip begins with', () => {

@@ -54,8 +54,18 @@ export function momentsOf(project: Pick<Project, 'acts'>): Moments {
   return moments;
 }
 
-/** A still that is also what it was to be made from was drawn or supplied: people, clothes and light are not in it yet. */
-const isDraft = ({ src, references }: Shot): boolean => src === references[0];
+/** Of stills that the user has rendered from a 3D scene, or drawn. */
+export const HANDMADE_KINDS: readonly string[] = ['scene', 'drawing'];
+
+/**
+ * People, clothes and light are not in a still yet that is also what it was to be made from, or that is handmade. A
+ * finished one may have been drawn over or mirrored; then the shot has held that, too.
+ */
+function isDraft({ src, references, versions }: Shot): boolean {
+  const kind = versions.find(({ path }) => path === src)?.kind;
+  const isHandmade = ['drawing', 'flip'].includes(kind ?? '') && versions.every((one) => [...HANDMADE_KINDS, 'flip'].includes(one.kind));
+  return src === references[0] || kind === 'scene' || isHandmade;
+}
 
 /** The still that all other angles of a moment are staged like; none for the shot that holds it. */
 export function momentStill(moments: Moments, { id, beatId }: Shot): string {

@@ -1,4 +1,5 @@
 import { refuse, type Answer } from '../../core/answers.ts';
+import { HANDMADE_KINDS } from '../../film/prompts/shotReferences.ts';
 import { namesFile } from '../../project/normalForm/shot.ts';
 import type { ImageVersion, Project, Shot } from '../../project/records.ts';
 import type { Arrival, Bought, Shown, Slot } from '../types.ts';
@@ -15,8 +16,11 @@ function remember<Version extends { path: string }>(versions: Version[], version
 }
 
 export function recordShotVersion(shot: Shot, path: string, kind: string, model = ''): void {
+  const known = shot.versions.find((one) => one.path === path)?.kind ?? '';
+  // A draft is one also when it is chosen again.
+  const version = { path, ts: Date.now(), kind: HANDMADE_KINDS.includes(known) ? known : kind, model };
   // Others don't survive a load.
-  if (namesFile(path)) shot.versions = remember(shot.versions, { path, ts: Date.now(), kind, model }, [shot.src, shot.srcLast]);
+  if (namesFile(path)) shot.versions = remember(shot.versions, version, [shot.src, shot.srcLast]);
 }
 
 export const recordVideoVersion = (shot: Shot, path: string, model = ''): void =>
