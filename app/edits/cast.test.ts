@@ -98,6 +98,12 @@ test('a shot has exactly the cast that is named, but no misspelt name empties it
     assert.deepEqual([shot!.characters, answer.unknown], [expected, unknown]);
     assert.equal(shot!.castLocked, expected.length === 2 ? undefined : true);
   }
+  const cook = { characters: [{ id: 'c', name: 'Anna, the cook' }, { id: 'a', name: 'Anna' }, { id: 'k', name: 'Kai' }] };
+  for (const [text, meant] of [['anna, the cook', ['c']], ['Anna, Kai', ['a', 'k']]] as const) {
+    const project = filmOf([{ id: 'a', code: 'S01' }], cook);
+    applyShotCharacters(project, { code: 'S01', characters: [text] }, given());
+    assert.deepEqual(boardShots(project)[0]!.characters, meant);
+  }
   const { updated } = applyShotCharacters(film(), { edits: [{ code: 'S02', characters: ['Kai'] }] }, given());
   assert.deepEqual(updated, [{ code: 'S02', tagged: ['Kai'], added: ['Kai'], removed: ['Mara'] }]);
   assert.match(String(applyShotCharacters(film(), { code: 'S01' }, given()).error), /^Missing `characters` array for: S01/);

@@ -4,7 +4,7 @@ import { hasOwnPhoto } from '../film/cast/sheetPictures.ts';
 import { exactlyCalled, nameKey, personCalled, refuseSharedNames } from '../project/names.ts';
 import { USUAL_COLOUR, type Character } from '../project/records.ts';
 import { codesIn, shotNames, type ShotName } from '../project/shotNames.ts';
-import { addressed, anyKeyPresent, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
+import { addressed, anyKeyPresent, editsOf, isYes, namesIn, namesWithin, noneMatched, wishesOf, wordsIn } from './reading.ts';
 import type { Edit } from './types.ts';
 
 /** Who plays in a film, and in which of its shots. */
@@ -111,8 +111,10 @@ export type TagsSet = { updated: TagRow[]; notFound: string[]; unknown?: string[
 
 /** Says exactly who is in a shot; an empty list means nobody. */
 export const applyShotCharacters: Edit<TagsSet> = (project, input) => {
+  const findCharacter = (wanted: string): Character | undefined => personCalled(project.characters, wanted);
+  const tagsIn = (name: string): string[] => (findCharacter(name) ? [name] : namesWithin(name));
   const wishes = wishesOf(editsOf(input), ({ characters }) => ({
-    tags: Array.isArray(characters) ? characters.map((tag) => asText(tag).trim()).filter(Boolean) : undefined,
+    tags: Array.isArray(characters) ? characters.flatMap((tag) => tagsIn(asText(tag).trim())) : undefined,
   }));
   if (!wishes.length) {
     return { error: 'Nothing to set: provide code + characters (an array, possibly empty), or a non-empty edits array.' };
@@ -123,7 +125,6 @@ export const applyShotCharacters: Edit<TagsSet> = (project, input) => {
       error: `Missing \`characters\` array for: ${missing.join(', ')}. Pass the exact set of characters in each shot (an empty array untags everyone).`,
     };
   }
-  const findCharacter = (wanted: string): Character | undefined => personCalled(project.characters, wanted);
   const meant = addressed(project, wishes);
   if (meant.error !== undefined) return meant;
   const { found, notFound } = meant;

@@ -29,6 +29,9 @@ export function namesIn(record: Dict, ...keys: readonly string[]): string[] {
   return [];
 }
 
+/** Several names that somebody wrote as one text. */
+export const namesWithin = (text: string): string[] => text.split(',').map((name) => name.trim()).filter(Boolean);
+
 /** What is to be changed in a picture. An empty text counts as said. */
 export const instructionIn = (input: Dict): string =>
   asText(['instruction', 'change', 'edit', 'prompt'].map((name) => input[name]).find((value) => value !== undefined && value !== null));

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { asText, listOrEmpty, type Dict } from '../../core/values.ts';
+import { asText, isDict, listOrEmpty, type Dict } from '../../core/values.ts';
 import { checkReferences } from '../../edits/references.ts';
 import { EDITS } from '../../edits/index.ts';
 import { isPictureIn } from '../../files/mediaFile.ts';
@@ -19,8 +19,9 @@ const scope = z.enum(['all', 'selected']).optional().describe('"all" for every s
 const asList = (value: unknown): unknown => (typeof value === 'string' ? (value.trim() ? [value] : []) : value);
 
 const withList = (name: string) => (args: Dict): Dict => {
-  const input = addressed(args);
-  return name in input ? { ...input, [name]: asList(input[name]) } : input;
+  const listed = (record: Dict): Dict => (name in record ? { ...record, [name]: asList(record[name]) } : record);
+  const { edits, ...input } = addressed(args);
+  return { ...listed(input), ...(edits !== undefined && { edits: listOrEmpty(edits).filter(isDict).map(listed) }) };
 };
 
 export const placementTools = [
