@@ -22,8 +22,18 @@ export function resultOf(answer: object): ToolResult {
   return isRefusal ? refused({ error: reasonOf(error), ...named }) : inWords({ ok: true, ...answer });
 }
 
+export const recordOf = ({ content: [{ text }] }: ToolResult): Dict => JSON.parse(text) as Dict;
+
+/** The same answer with more to tell, and no less a refusal or a success for it. */
+export const tellingToo = (answer: ToolResult, more: Dict): ToolResult => ({
+  ...inWords({ ...recordOf(answer), ...more }),
+  ...(answer.isError && { isError: true }),
+});
+
 /** What another call has done already. By now the shot may have other words, and its agent want a new picture for them. */
-export function toldBefore({ content: [{ text }], isError }: ToolResult): ToolResult {
-  const toldBefore = 'This was done for an earlier call just like this one: nothing was done or spent now. If it is to be done anew, call once more.';
-  return { ...inWords({ ...(JSON.parse(text) as Dict), toldBefore }), ...(isError && { isError }) };
-}
+export const toldBefore = (answer: ToolResult): ToolResult =>
+  tellingToo(answer, {
+    toldBefore:
+      'This was done for an earlier call just like this one: nothing was done or spent now. The same call once more does all of it anew. If something ' +
+      'was left to order, order that alone, by its ids.',
+  });

@@ -178,12 +178,17 @@ test('what was bought while nobody could tell who had given up is told to whoeve
     const another = call('list_projects', {}, undefined, 5);
     await soon();
     session.cancel(5);
-    const again = call(paid, args, undefined, 6);
+    // Nor does anybody know whether this one is heard, so a third one gets the same answer.
+    const again = [call(paid, args, undefined, 6), call('list_projects', {}, undefined, 6)];
+    await soon();
+    session.cancel(6);
     release();
     assert.deepEqual([(await first).bought, (await another).ok], [1, true]);
-    const { bought: told, toldBefore } = await again;
-    assert.deepEqual([told, bought], [1, 1]);
-    assert.match(String(toldBefore), /nothing was done or spent now/);
+    await Promise.all(again);
+    for (const { bought: told, toldBefore } of [await again[0]!, await call(paid, { ...args, name: '' })]) {
+      assert.deepEqual([told, bought], [1, 1]);
+      assert.match(String(toldBefore), /nothing was done or spent now/);
+    }
     const anew = call(paid, args);
     await soon();
     release();

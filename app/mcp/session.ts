@@ -4,10 +4,10 @@ import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
 import { createJobs, type Job } from '../jobs/jobs.ts';
 import { isRefused, type Film, type Films } from '../project/films.ts';
-import { isReplaced, openFilm, openIn } from '../project/projectFile/index.ts';
+import { getDisplayInfo, isReplaced, openFilm, openIn } from '../project/projectFile/index.ts';
 import { ANOTHER_FILM, isOtherFilm } from '../project/unsaved.ts';
 import type { Machine } from '../studio.ts';
-import { fail, resultOf, toldBefore, type ToolResult } from './answers.ts';
+import { fail, recordOf, resultOf, tellingToo, toldBefore, type ToolResult } from './answers.ts';
 import { capFrom, createPurse } from './spending.ts';
 import type { Call, FilmCall, Tool } from './tool.ts';
 
@@ -52,6 +52,8 @@ const NEVER_BEGUN = 'Request cancelled before execution.';
 const GOES_ON = 'This call was given up, and its work goes on. The same call again gets its answer.';
 const NO_FILM = 'No project open. Call zemro_open_project or zemro_create_project first.';
 
+const isHeard = ({ stopped, mayBeUnheard }: Asked): boolean => !stopped.aborted && !mayBeUnheard;
+
 export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_MCP_SPEND_CAP) }: Surroundings): Session {
   const purse = createPurse(cap);
   const inTurn = turns();
@@ -64,14 +66,18 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   const unheard = new Map<string, { answer: ToolResult; until: number }>();
   const lasting = new Map<string, Lasting>();
 
-  const nameOf = ({ name, needsFilm }: Tool, args: Dict): string =>
-    JSON.stringify([name, Object.entries(args).sort(([one], [other]) => (one < other ? -1 : 1)), needsFilm && film && folderKey(film.folder)]);
+  /** The same for all calls that want the same: whoever asks again may leave out what was empty, or send it. */
+  function nameOf({ name, needsFilm, asOne = (all) => all }: Tool, args: Dict): string {
+    const wanted = Object.entries(asOne(args)).filter(([, value]) => value !== undefined && value !== '');
+    return JSON.stringify([name, wanted.sort(([one], [other]) => (one < other ? -1 : 1)), needsFilm && film && folderKey(film.folder)]);
+  }
 
-  /** What the same call has bought for a client that never heard of it; it is told once. */
-  function unheardBy(name: string): ToolResult | undefined {
+  /** What the same call has bought for a client that never heard of it; it is told until somebody has surely heard it. */
+  function unheardBy(name: string, asked: Asked): ToolResult | undefined {
     const kept = unheard.get(name);
-    unheard.delete(name);
-    return kept && kept.until > Date.now() ? kept.answer : undefined;
+    const isOver = kept !== undefined && kept.until <= Date.now();
+    if (isOver || isHeard(asked)) unheard.delete(name);
+    return isOver ? undefined : kept?.answer;
   }
 
   const open: Call['open'] = async (folder, options) => {
@@ -107,7 +113,8 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     return isOtherFilm({ id: filmId }, { id: openIn(film.folder) }) ? ANOTHER_FILM : undefined;
   }
 
-  async function begin({ needsFilm, needsKeys, run }: Tool, args: Dict, stopped: AbortSignal, held = film): Promise<ToolResult> {
+  /** Runs a tool. What it changes or buys, it does in the film that its answer names: another agent may have opened that one. */
+  async function begin({ needsFilm, needsKeys, effect, run }: Tool, args: Dict, stopped: AbortSignal, held = film): Promise<ToolResult> {
     const work = async ({ signal }: Job): Promise<object> => {
       const ending = AbortSignal.any([stopped, signal]);
       const call: Call = {
@@ -121,7 +128,17 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
       };
       return run(args, call as FilmCall);
     };
-    return resultOf(await (needsFilm && held ? held.jobs : jobs).runBeside(work));
+    const place = needsFilm ? held : undefined;
+    const answer = await (place?.jobs ?? jobs).runBeside(work).then(resultOf, fail);
+    if (!place || effect === 'reads') return answer;
+    const { name } = await getDisplayInfo(place.folder);
+    return tellingToo(answer, { film: { name, folder: place.folder } });
+  }
+
+  /** Whether the answer of work that lasts is one that may still be given. */
+  async function isStillSo({ outlasts }: Tool, { shows, until, answer }: Lasting, showsNow?: string): Promise<boolean> {
+    if (shows !== showsNow || until <= Date.now()) return false;
+    return until === Infinity || !outlasts?.holds || outlasts.holds(recordOf(await answer));
   }
 
   type Found = { work: Lasting; isJoined: boolean };
@@ -130,7 +147,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   async function lastingFor(tool: Tool, args: Dict, name: string, { folder }: Film, stopped: AbortSignal): Promise<Found | Refusal> {
     const shows = await tool.outlasts?.shows?.(folder);
     const known = lasting.get(name);
-    if (known && known.shows === shows && known.until > Date.now()) return { work: known, isJoined: true };
+    if (known && (await isStillSo(tool, known, shows))) return { work: known, isJoined: true };
     if (known) await films.letGo(known.film);
     const own = await films.hold(folder);
     if (isRefused(own)) return own;
@@ -142,7 +159,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
       film: own,
       shows,
       until: Infinity,
-      answer: begin(tool, args, new AbortController().signal, own).catch(fail).finally(() => {
+      answer: begin(tool, args, new AbortController().signal, own).finally(() => {
         work.until = Date.now() + KEPT_MS;
         films.letGo(own).catch((error: unknown) => console.warn('[mcp]', messageOf(error)));
       }),
@@ -152,7 +169,8 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   }
 
   /** Waits for work that lasts as long as its client does. */
-  async function heardOf(name: string, work: Lasting, stopped: AbortSignal): Promise<ToolResult> {
+  async function heardOf(name: string, work: Lasting, asked: Asked): Promise<ToolResult> {
+    const { stopped } = asked;
     const givenUp = new Promise<ToolResult>((resolve) => {
       // It doesn't where all that agents do was ended.
       const tell = (): void => resolve(lasting.get(name) === work ? fail(GOES_ON) : work.answer);
@@ -160,7 +178,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
       else stopped.addEventListener('abort', tell, { once: true });
     });
     const told = await Promise.race([work.answer, givenUp]);
-    if (!stopped.aborted && lasting.get(name) === work) lasting.delete(name);
+    if (isHeard(asked) && lasting.get(name) === work) lasting.delete(name);
     return told;
   }
 
@@ -169,7 +187,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     const { stopped } = asked;
     if (stopped.aborted) throw new Error(NEVER_BEGUN);
     const name = nameOf(tool, args);
-    const known = unheardBy(name);
+    const known = unheardBy(name, asked);
     if (known) return { answer: known };
     const problem = objection(tool);
     if (problem) return { answer: fail(problem) };
@@ -177,7 +195,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
       const found = await lastingFor(tool, args, name, film, stopped);
       if (!('work' in found)) return { answer: resultOf(found) };
       const isOver = found.work.until < Infinity;
-      const heard = heardOf(name, found.work, stopped);
+      const heard = heardOf(name, found.work, asked);
       // What shows of the film is compared. Of all else nobody knows whether it is still as it was.
       const answer = isOver && !tool.outlasts.shows ? heard.then(toldBefore) : heard;
       // Whoever joins asks again and again, and nobody else would have a turn.
@@ -185,9 +203,9 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
       return { answer };
     }
     const { spent } = purse;
-    const answer = await begin(tool, args, stopped).catch(fail);
+    const answer = await begin(tool, args, stopped);
     const isBought = purse.spent > spent || (tool.isPaidInTokens && args.confirm === true && !answer.isError);
-    if (isBought && (stopped.aborted || asked.mayBeUnheard)) unheard.set(name, { answer: toldBefore(answer), until: Date.now() + KEPT_MS });
+    if (isBought && !isHeard(asked)) unheard.set(name, { answer: toldBefore(answer), until: Date.now() + KEPT_MS });
     return { answer };
   }
 

@@ -1,5 +1,6 @@
 import type { z, ZodObject, ZodRawShape } from 'zod';
 import type { Refusal } from '../core/answers.ts';
+import type { Dict } from '../core/values.ts';
 import type { Stopping } from '../jobs/jobs.ts';
 import type { Film } from '../project/films.ts';
 import type { Machine } from '../studio.ts';
@@ -38,9 +39,13 @@ type Definition<Shape extends ZodRawShape, Handed> = {
   outlasts?: {
     /** What it shows of the film. If that has changed by the next call, the work is ended and begun anew. */
     shows?(folder: string): Promise<string>;
+    /** Whether what an answer tells of is still there. If not, nobody gets that answer any more. */
+    holds?(answer: Dict): Promise<boolean>;
     /** Keeps later calls waiting also when somebody has joined it: they may need what it puts into the film. */
     isAwaited?: boolean;
   };
+  /** The arguments under one name each, where they have several: whoever asks again may use another one. */
+  asOne?(args: z.infer<ZodObject<Shape>>): Dict;
   /** What it buys goes to the user's account with a language model, and no purse counts it. It answers only once that is in the film. */
   isPaidInTokens?: true;
   /**

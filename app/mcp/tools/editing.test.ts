@@ -36,7 +36,8 @@ test('an agent makes a film from nothing, names its shots, casts and places them
 
   assert.equal((await call('set_character', { name: 'Anna', color: '#fff' })).ok, false);
   assert.equal((await call('set_character', { name: 'Anna', description: 'Red coat' })).created, true);
-  assert.deepEqual(await call('set_shot_characters', { shot: 'c02', characters: 'anna' }), { ok: true, updated: ['C02'], notFound: [] });
+  assert.deepEqual(await call('set_shot_characters', { shot: 'c02', characters: 'anna' }), { ok: true, updated: ['C02'], notFound: [], film: { name: 'Fog', folder: created.folder } });
+  assert.equal((await call('set_shot_characters', { edits: [{ shot: 'c02', characters: 'anna' }] })).ok, true);
   const misspelt = await call('set_shot_characters', { shot: 'c02', characters: 'Ana' });
   assert.match(String(misspelt.error), /^Nothing was changed: nobody is called Ana\. zemro_list_characters/);
   assert.deepEqual(misspelt.unknown, ['Ana']);
@@ -155,7 +156,8 @@ test('a folder of pictures becomes shots, people come from another film, and the
   const out = join(pictures, 'out');
   await call('set_character', { name: 'Anna', rename: 'Anna / Bell' });
   const sheets = { targetDir: out, character: 'anna / bell' };
-  assert.deepEqual(await call('export_character_sheets', sheets), { ok: true, files: 1, characters: ['Anna / Bell'], targetDir: out, failures: [] });
+  const { film: _, ...exported } = await call('export_character_sheets', sheets);
+  assert.deepEqual(exported, { ok: true, files: 1, characters: ['Anna / Bell'], targetDir: out, failures: [] });
   await call('export_character_sheets', sheets);
   const [folder, ...others] = await readdir(out);
   assert.deepEqual([folder, others, (await readdir(join(out, folder!))).sort()], ['Anna _ Bell', [], ['Anna _ Bell_0.png', 'Anna _ Bell_0_2.png']]);

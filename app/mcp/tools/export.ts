@@ -2,6 +2,8 @@ import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { z } from 'zod';
 import { exportName, startInBytes } from '../../core/fileNames.ts';
+import type { Dict } from '../../core/values.ts';
+import { ifThere } from '../../files/ifThere.ts';
 import { EXPORT_SIZES, USUAL_EXPORT } from '../../film/shape.ts';
 import { filmOrder } from '../../project/film-order.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -25,6 +27,10 @@ async function shownOf(folder: string): Promise<string> {
   return JSON.stringify([name, acts.map((act) => [act.title, act.name]), grade, cutGenre, aspect, shots]);
 }
 
+/** Another export may have taken the name of a film since, or somebody the film away. */
+const isThere = async ({ absolutePath, bytes }: Dict): Promise<boolean> =>
+  typeof absolutePath !== 'string' || (await ifThere(stat(absolutePath)))?.size === bytes;
+
 export const exportTools = [
   tool('zemro_export_film', {
     description:
@@ -32,7 +38,7 @@ export const exportTools = [
       'clip sound ducked under the voice-over. Shots follow the real film order (main line, inserts behind their anchors); narrowing never reorders. FREE: ' +
       'FFmpeg runs locally. Note: the MCP export is a hard cut — no crossfades, burned subtitles or loudness pass (use the app’s Editing window for those). ' +
       'If you give up waiting, the export goes on: the same call again gets its answer.',
-    outlasts: { shows: shownOf },
+    outlasts: { shows: shownOf, holds: isThere },
     schema: {
       resolution: z.string().optional().describe(`One of: ${EXPORT_SIZES.join(', ')}. Default ${USUAL_EXPORT}.`),
       cutTemplate: z.string().optional().describe('The cut rhythm; default the project’s own.'),

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { existsSync } from 'node:fs';
-import { rename, stat, writeFile } from 'node:fs/promises';
+import { rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
@@ -153,6 +153,20 @@ test('what a service refused whoever hung up is ordered anew by the next call', 
   refusal.open();
   assert.equal((await running).failed, 1);
   assert.equal((await call('generate_image', order)).generated, 1);
+});
+
+test('whoever gave up an edit hears of it under whatever names they ask again', async (t) => {
+  const { call, providers } = await atWork(t, [{ ...SHOTS[0], src: 'a.jpg' }]);
+  const [hangUp, end] = [new AbortController(), gate()];
+  providers.next('poll', { until: end.opened });
+  const running = call('edit_shot_image', { code: 'S01', instruction: 'Make the door red', confirm: true }, hangUp.signal);
+  await providers.once('poll');
+  hangUp.abort();
+  end.open();
+  assert.equal((await running).edited, 1);
+  const again = await call('edit_shot_image', { shot: 'S01', change: 'Make the door red', prompt: '', size: '', confirm: true });
+  assert.match(String(again.toldBefore), /nothing was done or spent now/);
+  assert.equal(providers.orders.length, 1);
 });
 
 test('a plan that is agreed to later buys and replaces nothing that its shots were given meanwhile', async (t) => {
@@ -313,6 +327,7 @@ test('a given-up export is finished for the next call, unless the film has chang
   const film = (seconds: number) => ({ name: 'Film', acts: [{ id: 'one', layers: [{ id: 'l', shots: [{ id: 'x', code: 'X', src: 'a.jpg', duration: seconds, lockDur: true }] }] }] });
   const path = join(folder, 'export/film.mp4');
   const giveUp = async (): Promise<void> => {
+    await rm(join(folder, 'export'), { recursive: true, force: true });
     const hangUp = new AbortController();
     const never = call('export_film', { resolution: '480p' }, hangUp.signal);
     await when(() => existsSync(join(folder, 'export')));
@@ -325,6 +340,14 @@ test('a given-up export is finished for the next call, unless the film has chang
   const { mtimeMs } = await stat(path);
   assert.equal((await call('export_film', { resolution: '480p' })).shots, 1);
   assert.equal((await stat(path)).mtimeMs, mtimeMs);
+
+  await giveUp();
+  await when(() => existsSync(path));
+  // Another one takes its name.
+  await call('export_film', { resolution: '720p' });
+  const anew = await call('export_film', { resolution: '480p' });
+  assert.equal(anew.bytes, (await stat(path)).size);
+  assert.equal((await probeMedia(findFfmpeg(process.platform, process.env)!, path)).h, 480);
 
   await giveUp();
   await saveProject(folder, film(3));
@@ -342,5 +365,5 @@ test('many pictures are adopted by themselves: one that fails stops no other, an
   assert.deepEqual(shots.map(({ versions }) => versions.at(-1)?.model), ['A brush', undefined, 'Elsewhere', undefined]);
   assert.notEqual(shots[0]!.src, shots[2]!.src);
   assert.equal((await call('adopt_shot_video', { shot: 'S01' })).ok, false);
-  assert.deepEqual(await call('adopt_shot_videos', { items: [] }), { ok: false, error: 'Pass `items: [{shot, path | url}]`.' });
+  assert.equal((await call('adopt_shot_videos', { items: [] })).error, 'Pass `items: [{shot, path | url}]`.');
 });

@@ -16,6 +16,8 @@ import { confirmSchema, tellOwnDoing } from '../paidRun.ts';
 import { apiKeyFor, beyondCap, standOf } from '../spending.ts';
 import { tool } from '../tool.ts';
 
+const shotNamed = ({ shot, code }: { shot?: string; code?: string }): string => (shot || code || '').trim();
+
 export const stillEditTools = [
   tool('zemro_edit_shot_image', {
     description:
@@ -40,9 +42,12 @@ export const stillEditTools = [
       size: z.string().optional(),
       confirm: confirmSchema,
     },
+    asOne: ({ shot, code, instruction, change, edit, prompt, ...rest }) => ({
+      ...rest, shot: shotNamed({ shot, code }), instruction: instruction || change || edit || prompt,
+    }),
     async run(args, { film, machine, purse, stopped }) {
       const { folder } = film;
-      const named = (args.shot || args.code || '').trim();
+      const named = shotNamed(args);
       if (!named) return { error: 'Name the shot to edit, e.g. code:"S11" (get exact codes from zemro_list_shots).' };
       const project = await loadProject(folder);
       const { shot, error: unclear } = shotMeant(project, named);
@@ -123,9 +128,9 @@ export const stillEditTools = [
       axis: z.string().optional().describe('"horizontal" (default, left to right) or "vertical".'),
       source: z.string().optional().describe('"src" (default, the still) or "srcLast" (the end frame).'),
     },
-    async run({ code = '', shot: alias, axis, source }, { film }) {
+    async run({ axis, source, ...args }, { film }) {
       const { folder } = film;
-      const named = (alias || code).trim();
+      const named = shotNamed(args);
       const project = await loadProject(folder);
       const { shot, error } = shotMeant(project, named);
       if (!shot) return { error };
