@@ -23,6 +23,10 @@ test('an editor finds what is known from elsewhere: trim, cut, move, lift, delet
   const { app, choose, click, drag, press, second, track } = await openDesk(t, project);
   const { page } = app;
   const [a, b, c, d] = await track();
+  await page.waitForFunction(() => [...document.querySelectorAll<HTMLElement>('.tl-strip')].every(({ style }) => style.backgroundImage));
+  // A picture that is refused can't be decoded.
+  await page.$$eval('.tl-strip', (strips) =>
+    Promise.all(strips.map((strip) => Object.assign(new Image(), { src: (strip as HTMLElement).style.backgroundImage.slice(5, -2) }).decode())));
   assert.deepEqual(frames([a!, b!, c!, d!]), [48, 60, 72, 84]);
 
   await click('[data-a0="s:snap"]');

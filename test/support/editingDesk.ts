@@ -13,9 +13,12 @@ import { startApp, type StartOptions } from './startApp.ts';
 
 const STILLS = 5;
 
-/** A film with small real media: every third shot is a clip of two seconds, the others are stills of their own colours. */
+/**
+ * A film with small real media: every third shot is a clip of two seconds, the others are stills of their own colours. Its
+ * folder has a name that is spelled otherwise in an address.
+ */
 export async function filmWithMedia(shots: number, prepare?: (film: Project) => void): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), 'zemro-editing-'));
+  const folder = await mkdtemp(join(tmpdir(), 'zemro Köln & Süd '));
   const film = bigFilm({ shots, history: 0, timeline: false });
   film.workspace.aspect = '169';
   await mkdir(join(folder, 'media'));

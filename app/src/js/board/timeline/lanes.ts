@@ -114,7 +114,7 @@ function clipLook(clip: Clip, shot: BoardShot | undefined): ReturnType<Block['lo
     ...(clip.lockDur ? [html`<b class="tl-badge">${ic('lock')}</b>`] : []),
   ];
   return {
-    inner: html`<div class="tl-strip" ${picture && html`style="background-image:url('${encodeURI(picture).replaceAll("'", '%27')}')"`}></div>
+    inner: html`<div class="tl-strip" ${picture && html`style="background-image:url('${CSS.escape(picture)}')"`}></div>
       <span class="tl-label">${shot?.code || '—'}</span><span class="tl-badges">${badges}</span>
       ${fades(clip.opacityKeyframes, clip.duration)}${handles}`,
   };
