@@ -18,6 +18,7 @@ import { storyboardPdfHandlers } from '../../intake/storyboardPdf/handlers.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { changeProject, loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import { LOCK_FILE } from '../../project/projectFile/lock.ts';
+import { sceneFinder } from '../../project/scenes.ts';
 import { beginSession, leaveProject } from '../../session.ts';
 import { saveApiKey, saveProviderKey } from '../../settings/keyVault.ts';
 import { journalFromResult } from '../host/deeds.ts';
@@ -76,7 +77,7 @@ const part = (title: string): Reply => ({
 const LOOK: Reply = { text: 'A wet harbour on 35mm film.' };
 
 test('a script becomes shots with codes of their own, and each shot finds its scene', async (t) => {
-  const { file, card, script, asked, refusals, now, turn } = await desk(t);
+  const { file, card, script, asked, refusals, now, turn, ask } = await desk(t);
   script.push(part('ACT 1'), part('ACT 2'), part('ACT 3'), LOOK);
   const action = await card('import_script', { path: await file('harbour.txt', SCRIPT), detail: 'maximum', preset: 'HORROR' });
   assert.deepEqual([action.card.chunks, action.card.scenesPicked, action.card.sceneTotal, asked.length], [4, 3, 3, 0]);
@@ -90,9 +91,14 @@ test('a script becomes shots with codes of their own, and each shot finds its sc
   const [main, inserts] = film.acts[1]!.layers;
   assert.equal(inserts!.shots[0]!.insertAfter, main!.shots[1]!.id);
   assert.deepEqual([film.name, film.ai.image!.cineDefault, film.acts.map(({ title }) => title)], ['Harbour', LOOK.text, ['ACT 1', 'ACT 2', 'ACT 3', 'ACT 4']]);
-  const scenes = new Map(film.ai.script!.scenes.map(({ n, slug }) => [n, slug]));
-  assert.deepEqual([1, 2, 3].map((act) => scenes.get(film.acts[act]!.layers[0]!.shots[0]!.sceneNum!)), ['INT. KITCHEN - DAY', 'EXT. QUAY - NIGHT', 'INT. LAMP ROOM - DAWN']);
+  const placesOfActs = ({ acts, ai }: typeof film): (string | undefined)[] =>
+    acts.slice(1).map(({ layers }) => sceneFinder(ai.script)(layers[0]!.shots[0]!)?.slug);
+  const places = ['INT. KITCHEN - DAY', 'EXT. QUAY - NIGHT', 'INT. LAMP ROOM - DAWN'];
+  assert.deepEqual(placesOfActs(film), places);
   assert.deepEqual(turn.ctx.proj!.acts, film.acts);
+
+  const { unmatchedShotScenes } = await ask('attach_screenplay', { path: await file('revised.txt', `INT. ATTIC - DAY\n\nDust falls.\n\n${SCRIPT}`) });
+  assert.deepEqual([placesOfActs(await now()), unmatchedShotScenes], [places, [12]], 'a new scene in front moves none of the others');
 });
 
 const fault = (status: number, type: string): Reply => ({ error: { status, type, message: 'Not today.' } });

@@ -14,6 +14,7 @@ import { distinctShotSceneNums, matchScreenplayToShots } from '../../intake/stor
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject } from '../../project/records.ts';
+import { numberedAsBefore } from '../../project/scenes.ts';
 import { codesIn } from '../../project/shotNames.ts';
 import { WAY_BACK } from '../../project/wayBack.ts';
 import { readLearnedStyles } from '../../settings/learnedStyles.ts';
@@ -221,15 +222,17 @@ export const attachScreenplay: FreeTool = async (input, turn, studio) => {
       return { ...choice, films: (titles as Dict[]).map(({ index, title }) => ({ index, title })) };
     }
     if (!sceneTexts(text).length) return { error: NO_SCENES };
-    const script = await keepScreenplay(ctx.folder, text);
-    const done = await changeFilm(turn, {}, ({ ai }) => {
+    const kept = await keepScreenplay(ctx.folder, text);
+    const done = await changeFilm(turn, {}, (film) => {
+      const { script } = film.ai;
       // What was drawn is counted by whoever drew it, not by the places of scenes.
-      if (script && (!ai.script || ai.script.isAttached)) script.isAttached = true;
-      ai.script = script;
+      const isAttached = !script || script.isAttached;
+      film.ai.script = kept && { ...kept, ...(isAttached ? { isAttached } : { scenes: numberedAsBefore(kept.scenes, film) }) };
       return { ok: true };
     });
     if (done.error !== undefined) return done;
     emit(FILM_CHANGED);
+    const { script } = ctx.proj.ai;
     const shotSceneNumbers = distinctShotSceneNums(ctx.proj.acts);
     const { matched, unmatched, relevant, stored } = matchScreenplayToShots(script ?? { scenes: [] }, shotSceneNumbers);
     return {

@@ -14,7 +14,7 @@ import type { Film } from '../../project/films.ts';
 import type { GeneratedAct, GeneratedStoryboard } from '../../project/generated.ts';
 import { changeProject, isHeldElsewhere, loadProject, normalizeProject } from '../../project/projectFile/index.ts';
 import type { Act, LoadedProject, Project } from '../../project/records.ts';
-import { numberOfScene } from '../../project/scenes.ts';
+import { numberOfScene, sceneNumbers } from '../../project/scenes.ts';
 import { deriveScriptLook } from '../scriptLook.ts';
 import { asTyped } from './breakDown.ts';
 
@@ -38,8 +38,7 @@ function replaceStory(project: LoadedProject & Dict, storyboard: GeneratedStoryb
  */
 function appendStory(project: LoadedProject, acts: GeneratedAct[], script: Screenplay | undefined): void {
   const { scenes: earlier, isAttached } = project.ai.script ?? { scenes: [] };
-  // Not every scene of the script before has a shot.
-  const used = new Set([...boardShots(project).map(({ sceneNum }) => readNumber(sceneNum) || 0), ...earlier.map(numberOfScene)]);
+  const used = sceneNumbers(project);
   const last = script?.scenes.some((scene) => used.has(numberOfScene(scene))) ? Math.max(...used) : 0;
   const added = keepBeatsApart(countActsOn(project.acts, acts), beatsOf(project.acts)) as unknown as Act[];
   if (script) {
