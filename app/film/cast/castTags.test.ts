@@ -4,7 +4,7 @@ import { filmOf } from '../../../test/support/edits.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { voKeyForShot, voNeedsGen } from '../speech/recordings.ts';
 import { dropCharacters, renameCharacter } from './castTags.ts';
-import { castInPicture } from './presence.ts';
+import { castInPicture, namedBesides, untaggedIn } from './presence.ts';
 
 const BIBLE = 'MARA VELL: woman, long red hair\nMood: rain: always\n\nTom: grey beard\nThe driver: cap';
 const voLines = [{ speaker: 'MARA VELL (V.O.)', line: 'Who?' }, { speaker: 'TOM', line: 'Me.' }, { speaker: 'Narrator', line: 'So.' }];
@@ -92,5 +92,20 @@ test('what may mean a namesake stays', () => {
     const before = [bibleOf(project), speakers(project)];
     change(project);
     assert.deepEqual([bibleOf(project), speakers(project)], before);
+  }
+});
+
+test('whoever is there answers to a name that others have as well, and a picture shows nobody on a guess', () => {
+  const cops = [{ id: '1', name: 'Cop 1' }, { id: '2', name: 'Cop 2' }];
+  const cases: [desc: string, tags: string[], told: string, shown: string][] = [
+    ['The cop waits', [], '1 2', ''],
+    ['The cop waits', ['1'], '', ''],
+    ['Cop 1 waits for Cop 2', ['1'], '2', '2'],
+  ];
+  for (const [desc, characters, told, shown] of cases) {
+    const project = filmOf([{ id: 'a', desc, characters }], { characters: cops });
+    const [shot] = boardShots(project);
+    const besides = namedBesides(project, shot!, castInPicture(project, shot!), desc);
+    assert.deepEqual([untaggedIn(project, shot!), besides].map((people) => people.map(({ id }) => id).join(' ')), [told, shown], desc);
   }
 });
