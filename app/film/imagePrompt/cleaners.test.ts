@@ -5,7 +5,8 @@ import { dropBibleLinesFor, stripSheetFraming, stripVantage } from './cleaners.t
 test('a bible line loses what it says about the view, and nothing else', () => {
   const cases: [unknown, string][] = [
     ['CAR: old red coupé, beige interior, passenger dashboard visible.', 'CAR: old red coupé, beige interior.'],
-    ['MARA: seen from behind, red coat', ', red coat'],
+    ['MARA: seen from behind, red coat\n**Mrs. Vell:** visible scar; grey hair', 'MARA: red coat\n**Mrs. Vell:** grey hair'],
+    ['FOG: dense\nMARA: seen from behind.\nDOG: grey', 'FOG: dense\nDOG: grey'],
     ['HOUSE: brick; in the background ; tall\r\nMood: cold', 'HOUSE: brick; tall\r\nMood: cold'],
     ['FOG: dense\nMARA: red coat, face in view\nDOG: grey', 'FOG: dense\nMARA: red coat\nDOG: grey'],
     ['GHOST: invisible to all', 'GHOST: invisible to all'],

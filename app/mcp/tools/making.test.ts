@@ -305,6 +305,15 @@ test('a sheet counts for the views that were made, and shows whatever an agent c
   assert.equal((await call('generate_location_sheet', wish)).whose, 'new sheet for Rosie’s');
 });
 
+test('whoever has a character drawn hears of all shots that name them without a tag', async (t) => {
+  const shots = Array.from({ length: 13 }, (_, index) => ({ id: `s${index}`, code: `S${index}`, desc: 'Ben waits for Ann', characters: ['ben'] }));
+  const { call, models, studio } = await atWork(t, [...shots, SHOTS[0]!], { characters: [{ id: 'ben', name: 'Ben' }] });
+  saveApiKey(studio, 'a-key');
+  models.reply(/return STRICT JSON/, { text: JSON.stringify({ name: 'Ann', description: 'a woman in grey' }) });
+  const sheet = await call('generate_character_sheet', { concept: 'a woman in grey', name: 'Ann', model: MODEL, views: ['front'], confirm: true });
+  assert.deepEqual(sheet.untagged, shots.map(({ code }) => code), JSON.stringify(sheet));
+});
+
 test('an act is exported under its agent’s name, cut hard and told as it is', async (t) => {
   const { call, folder } = await atWork(t, [{ ...SHOTS[0], src: 'a.jpg' }]);
   const layers = (id: string) => [{ id: `l${id}`, shots: [{ id, code: id, src: 'a.jpg', duration: 1, lockDur: true }, { id: `${id}2`, src: 'a.jpg', duration: 1, lockDur: true }] }];

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { CANCELLED } from '../../core/answers.ts';
 import { uid } from '../../core/ids.ts';
 import { hundredths } from '../../core/rounding.ts';
+import { untaggedCast } from '../../film/cast/castTags.ts';
 import { objectionToSheet } from '../../generation/sheets/index.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
 import { planSheet, planTold, sheetPrice } from '../../generation/sheets/plan.ts';
@@ -19,6 +20,9 @@ import { tool } from '../tool.ts';
 const EARLIER =
   'A whole new sheet takes the place of an earlier one, whose files stay on disk; a photo of their own becomes its first view. The same call again after a ' +
   'sheet broke off, or one whose `views` leave out the first view, orders only what their newest sheet lacks.';
+
+const TAG_THEM =
+  'These shots name this character without a tag, so no photo goes along there. Tag whoever is seen (zemro_set_shot_characters, free) before their stills are made.';
 
 const KINDS = Object.freeze({
   character: {
@@ -63,7 +67,8 @@ const sheetTool = (kind: SheetKind) =>
       const plan = await planSheet(film.folder, asked);
       if (!plan.ok) return plan;
       const { views, owner, joins, count } = plan;
-      const painters = paintersForAgent(payableImageModels(machine), await loadProject(film.folder), {
+      const project = await loadProject(film.folder);
+      const painters = paintersForAgent(payableImageModels(machine), project, {
         named: wish.model, namedForOthers: wish.editModel, modelReason: wish.modelReason, usual: defaultImageModel(machine),
       });
       if ('unknown' in painters) return noImageModel(machine, painters.unknown);
@@ -122,7 +127,12 @@ const sheetTool = (kind: SheetKind) =>
       const word = kind === 'location' ? 'Location' : 'Character';
       const cover = references.length > 1 ? ' (plus a composed cover sheet)' : '';
       const done = joins ? 'has further views on their sheet:' : owner ? 'has a new sheet:' : 'created with';
-      return { ...told, note: `${word} "${sheet.name}" ${done} ${made} reference view(s)${failed ? `, ${failed} failed` : ''}${cover}.` };
+      const untagged = untaggedCast(await loadProject(film.folder).catch(() => project)).find(({ name }) => kind === 'character' && name === sheet.name);
+      return {
+        ...told,
+        ...(untagged && { untagged: untagged.shots, untaggedNote: TAG_THEM }),
+        note: `${word} "${sheet.name}" ${done} ${made} reference view(s)${failed ? `, ${failed} failed` : ''}${cover}.`,
+      };
     },
   });
 
