@@ -20,7 +20,7 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
   const shot = { id: 'one', code: 'S01', src: 'refs/a.jpg', srcLast: 'refs/b.jpg', desc: 'A lighthouse', motionPrompt: 'Waves roll in', cameraMove: 'Dolly in', video: 'clips/old.mp4' };
   const { providers, studio, folder, shotNow } = await filmAtWork(t, [shot, { id: 'two', code: 'S02', desc: 'Rain', cameraMove: 'Dolly in' }], {
     // More than a prompt for a clip has room for, which costs the film its look in no case.
-    ai: { image: { stylePrefix: 'Winter film', characterContext: `THE QUAY: ${'old stone '.repeat(250)}` } },
+    ai: { image: { stylePrefix: 'Winter film', cineDefault: 'Grainy night', characterContext: `THE QUAY: ${'old stone '.repeat(250)}` } },
   });
   await mkdir(join(folder, 'refs'));
   for (const name of ['a', 'b']) await writeFile(join(folder, `refs/${name}.jpg`), await picture(1));
@@ -43,7 +43,7 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
 
   const alone = await generateVideo({ shotId: 'two', modelKey: 'seedance-2-t2v' });
   assert.ok(alone.ok && alone.poster, JSON.stringify(alone));
-  assert.match(String(providers.orders.at(-1)!.input.prompt), /^Rain\. Camera move: .*closer/);
+  assert.match(String(providers.orders.at(-1)!.input.prompt), /^Rain\. Camera move: .*closer.*Grainy night$/s);
   const second = await shotNow('two');
   assert.deepEqual([second.src, second.videoPoster], [alone.poster, alone.poster]);
   assert.ok(await isFile(join(folder, alone.poster)));

@@ -54,6 +54,9 @@ const notesOn = (references: readonly Reference[], { refNotes = {} }: Shot): str
     ...(refNotes[path] ? [`REFERENCE ${index + 1} — how to read it: ${refNotes[path]}`] : []),
   ]);
 
+/** A shot's own film look counts in place of the film's. */
+const cineOf = ({ ai }: Project, { cine }: Shot): string | undefined => cine || ai.image?.cineDefault;
+
 export type StillPromptWish = PromptWish & {
   /** The custom prompt is the action alone; without this it holds style, cast and bible already. */
   promptIsActionOnly?: boolean;
@@ -74,7 +77,7 @@ export function stillPrompt(project: Project, shot: Shot, references: readonly R
     blocking: customBlocking ?? shot.blocking,
     vantage: shot.vantage,
     cameraLead: cameraLeadFor(shot.cameraType, shot.angle, shot.view),
-    cineBlock: customCine ?? (shot.cine || project.ai.image?.cineDefault),
+    cineBlock: customCine ?? cineOf(project, shot),
     refOrder: references.map(({ shows, name }) => ({ label: name ?? ROLES[shows], person: Boolean(name) })),
     refsPresent: references.length > 0,
     locationRef: references.some(({ shows }) => shows === 'place'),
@@ -100,6 +103,8 @@ export function motionOf({ motionPrompt = '', desc, cameraMove }: Shot, seen = '
 export type ClipPromptWish = PromptWish & {
   /** What somebody has read from the still of what moves in it. */
   seenMotion?: string;
+  /** The clip begins with the shot's still, or is shown it first; that has the film's look already. */
+  hasStill?: boolean;
   /** Characters of the longest prompt the model takes. */
   longest?: number;
 };
@@ -109,5 +114,6 @@ export const clipPrompt = (project: Project, shot: Shot, references: readonly Re
   buildPrompt({
     ...filmAround(project, shot, references, wish),
     shotDesc: wish.customPrompt ?? motionOf(shot, wish.seenMotion),
+    cineBlock: wish.hasStill ? '' : cineOf(project, shot),
     longest: wish.longest,
   });

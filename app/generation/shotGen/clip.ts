@@ -70,7 +70,7 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
     {
       apiKey,
       modelKey,
-      prompt: clipPrompt(proj, shot, cast, { ...options, longest: model.promptMax }),
+      prompt: clipPrompt(proj, shot, cast, { ...options, longest: model.promptMax, hasStill: model.mode !== 't2v' && shot.src !== '' }),
       duration: options.duration,
       resolution,
       ratio: options.ratio || clipRatioFor(model, await sizeBehind(options, model.mode)),
