@@ -20,7 +20,7 @@ import type { Shot } from '../project/records.ts';
 import { shotMeant } from '../project/shotNames.ts';
 import { probeMedia } from '../render/ffmpeg/probes.ts';
 import type { Machine } from '../studio.ts';
-import { chooseStill, hasOwnStill, showClip, showStill, tellLetGo } from './shotGen/history.ts';
+import { chooseStill, hasOwnStill, letGoOf, showClip, showStill, tellLetGo } from './shotGen/history.ts';
 import { patchShot } from './shotGen/persist.ts';
 import { posterOf } from './shotGen/poster.ts';
 
@@ -139,7 +139,7 @@ async function adoptPicture({ folder }: Place, { shot, path }: Given, { source }
     showAdopted(fresh, src, labelFrom(source));
     after = fresh;
   });
-  const { src: previous, srcLast, video } = before;
+  const { src: previous, video } = before;
   const notes = [
     `Adopted as the image of ${shot.code}.`,
     previous && 'The previous image is kept as a version (zemro_use_shot_version restores it).',
@@ -157,7 +157,7 @@ async function adoptPicture({ folder }: Place, { shot, path }: Given, { source }
     height,
     versions: after.versions.length,
     clearedVideo: video !== '',
-    clearedLastFrame: srcLast !== '' && srcLast !== previous && !after.srcLast,
+    clearedLastFrame: letGoOf(before, after).includes('last frame'),
     note: notes.filter(Boolean).join(' '),
   };
 }

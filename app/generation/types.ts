@@ -38,6 +38,8 @@ export type StillWish = {
   /** "auto": the film's own look; "none": no look; else the key of one. */
   lookStyle?: string;
   slot?: Slot;
+  /** It is made for the clip to begin with, which goes on ending as it did. */
+  isFirstFrame?: boolean;
 };
 
 /** How a result has come into its shot. */

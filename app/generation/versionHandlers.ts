@@ -13,7 +13,7 @@ import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { flipZielName, mirrorMethodFor, planFlip, type FlipAxis } from '../providers/imageEdit.ts';
 import type { Studio } from '../studio.ts';
-import { chooseFirstFrame, chooseStill, hadBy, hasOwnStill, pruefeVersion, showClip, showPoster, showStill, tellEarlierClips, tellLetGo } from './shotGen/history.ts';
+import { chooseFirstFrame, chooseStill, hadBy, hasOwnStill, letGoOf, pruefeVersion, showClip, showPoster, showStill, tellEarlierClips, tellLetGo } from './shotGen/history.ts';
 import { patchShot } from './shotGen/persist.ts';
 import { posterOf } from './shotGen/poster.ts';
 import type { CommittedVariant, FlippedImage, FlipWish } from './types.ts';
@@ -117,12 +117,11 @@ export function versionHandlers({ ffmpeg, session }: Studio): Handlers<'flipImag
 
         let now = { src: '', srcLast: '', clearedLast: false };
         const saved = await patchShot(folder, shotId, (shot) => {
-          const { src, srcLast } = shot;
+          const had = hadBy(shot);
           if (mode === 'last') showStill(shot, 'srcLast', { path, kind: 'last', model });
           else if (mode === 'first') chooseFirstFrame(shot, { path, kind: 'first', model });
           else chooseStill(shot, { path, kind: 'edit', model });
-          const clearedLast = srcLast !== '' && shot.srcLast === '' && srcLast !== src && srcLast !== path;
-          now = { src: shot.src, srcLast: shot.srcLast, clearedLast };
+          now = { src: shot.src, srcLast: shot.srcLast, clearedLast: letGoOf(had, shot).includes('last frame') };
         });
         return saved.ok
           ? { ok: true, ...now }

@@ -186,6 +186,7 @@ test('a rebuilt still is only a proposal, and whatever was shown before can be h
   await page.waitForSelector('.variant');
   await click('.modal-foot [data-a2="s:first"]');
   await says('✓ FIRST frame set');
+  await says('kept in “Video versions…”');
   const rebuilt = await firstShot();
   assert.deepEqual([rebuilt.srcLast, rebuilt.video], ['still.webp', '']);
 

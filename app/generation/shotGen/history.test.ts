@@ -31,6 +31,22 @@ test('a new clip brings its own frame where the card showed one of the clip befo
   }
 });
 
+test('a new still lets go of the frame that the old one’s clip ended on, unless it was made to begin that clip', () => {
+  const cases: [had: Partial<Shot>, kind: string | undefined, srcLast: string, letGo: string[] | undefined][] = [
+    [{ srcLast: 'end.jpg', video: 'a.mp4' }, undefined, '', ['clip', 'last frame']],
+    [{ srcLast: 'end.jpg' }, 'edit', '', ['last frame']],
+    [{ srcLast: 'end.jpg', video: 'a.mp4' }, 'first', 'end.jpg', ['clip']],
+    [{ srcLast: 'old.jpg' }, undefined, '', undefined],
+  ];
+  for (const [given, kind, srcLast, letGo] of cases) {
+    const seen = newShot({ src: 'old.jpg', ...given });
+    const had = hadBy(seen);
+    takeBought(seen, { slot: 'src', kind, path: 'new.jpg', model: '', cost: 1, before: had });
+    assert.deepEqual([seen.src, seen.srcLast, arrivalOf(seen, had, 'new.jpg').letGo], ['new.jpg', srcLast, letGo]);
+    assert.ok([seen.srcLast, ...seen.versions.map(({ path }) => path)].includes(given.srcLast!));
+  }
+});
+
 test('a colour match goes with the still that it was measured on, which is told, and stays with its mirror image', () => {
   const match = { a: [1, 1, 1], b: [0, 0, 9], lut: 'match_s01.cube' };
   const cases = [['new.jpg', 'gen', undefined], ['old.jpg', 'restore', match], ['mirrored.jpg', 'flip', match]] as const;

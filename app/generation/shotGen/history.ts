@@ -1,4 +1,5 @@
 import { refuse, type Answer } from '../../core/answers.ts';
+import { endFrameOf } from '../../film/endFrame.ts';
 import { HANDMADE_KINDS } from '../../film/prompts/shotReferences.ts';
 import { namesFile } from '../../project/normalForm/shot.ts';
 import type { ImageVersion, Project, Shot } from '../../project/records.ts';
@@ -135,8 +136,14 @@ export const hadBy = (shot: Had): Had => ({ ...shownBy(shot), grade: shot.grade 
 
 export const isUnmatched = (had: Pick<Shot, 'grade'>, now: Pick<Shot, 'grade'>): boolean => Boolean(had.grade?.match && !now.grade?.match);
 
+/** What belonged to the picture that a shot had. */
+export const letGoOf = (had: Omit<Shown, 'id'>, now: Omit<Shown, 'id'>): NonNullable<Arrival['letGo']> => [
+  ...(had.video && !now.video ? ['clip' as const] : []),
+  ...(endFrameOf(had) && !now.srcLast && had.srcLast !== now.src ? ['last frame' as const] : []),
+];
+
 export function arrivalOf(shot: Shot, had: Had, path: string): Arrival {
-  const letGo = ([['video', 'clip'], ['srcLast', 'last frame']] as const).flatMap(([slot, name]) => (had[slot] && !shot[slot] ? name : []));
+  const letGo = letGoOf(had, shot);
   return {
     ...(![shot.src, shot.srcLast, shot.video].includes(path) && { isVersion: true }),
     ...(letGo.length > 0 && { letGo }),
@@ -146,10 +153,8 @@ export function arrivalOf(shot: Shot, had: Had, path: string): Arrival {
 
 /** Says what a shot has let go of together with its picture, and where its user finds that. */
 export function tellLetGo(had: Had, now: Shot): string {
-  const clip = had.video !== '' && !now.video && `the clip ${had.video} (now in “Video versions…”)`;
-  const isEndFrame = had.srcLast !== '' && had.srcLast !== had.src && had.srcLast !== now.src;
-  const end = isEndFrame && !now.srcLast && `the last frame ${had.srcLast} (now in “Image versions…”)`;
-  const things = [clip, end].filter(Boolean).join(' and ');
+  const named = { clip: `the clip ${had.video} (now in “Video versions…”)`, 'last frame': `the last frame ${had.srcLast} (now in “Image versions…”)` };
+  const things = letGoOf(had, now).map((what) => named[what]).join(' and ');
   return [things && `It has let go of what belonged to the old picture: ${things}.`, isUnmatched(had, now) && UNMATCHED].filter(Boolean).join(' ');
 }
 
@@ -159,7 +164,10 @@ export const tellEarlierClips = (had: Shown, { video, videoVersions }: Shot): st
     ? ''
     : 'The shot has no clip now, but earlier ones are kept in “Video versions…”: before another is ordered, look there for the one of this picture.';
 
-/** What was chosen for the shot since the order stays: what comes later is then one of its versions. */
+/**
+ * What was chosen for the shot since the order stays: what comes later is then one of its versions. Only a frame made for
+ * its clip to begin with leaves the one that it ends on.
+ */
 export function takeBought(shot: Shot, { slot, kind, isVersion, path, model, cost, poster, before }: Bought): void {
   const isOnlyVersion = isVersion || isLate(shot, slot, before);
   if (slot === 'video') {
@@ -172,6 +180,7 @@ export function takeBought(shot: Shot, { slot, kind, isVersion, path, model, cos
   } else {
     const still = { path, kind: kind ?? (slot === 'srcLast' ? 'last' : 'gen'), model };
     if (isOnlyVersion) recordShotVersion(shot, path, still.kind, model);
+    else if (slot === 'src' && kind !== 'first') chooseStill(shot, still);
     else showStill(shot, slot, still);
     shot.lastGenCost = cost;
   }

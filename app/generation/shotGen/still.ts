@@ -34,6 +34,7 @@ export type StillOptions = Omit<StillPromptWish, 'modelFamily'> & {
   /** Sends words alone. */
   noRefs?: boolean;
   slot?: Slot;
+  isFirstFrame?: boolean;
   /** Makes pictures from references; the film's own unless told. */
   refModel?: string;
   /** Lets another model make the still where the chosen one can't do with the shot's references, or without any. */
@@ -95,7 +96,8 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
 
   const { relativePath, absolutePath, modelLabel } = made;
   const { cost } = model;
-  const bought: Bought = { slot, path: relativePath, model: modelLabel, cost, before: shownBy(shot) };
+  const kind = options.isFirstFrame ? 'first' : undefined;
+  const bought: Bought = { slot, kind, path: relativePath, model: modelLabel, cost, before: shownBy(shot) };
   const saved = await attachResult(folder, shot.id, bought);
   return {
     ok: true,

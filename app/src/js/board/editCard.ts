@@ -1,3 +1,4 @@
+import { hadBy } from '../../../generation/shotGen/history.ts';
 import { repairShot } from '../../../project/normalForm/shot.ts';
 import { invalidateTotals, patchCard, render, updateFooter } from './drawing/index.ts';
 import { pushHistory } from './history.ts';
@@ -13,10 +14,10 @@ const withStatus = (shot: BoardShot, changes: Partial<BoardShot>): Partial<Board
 /** Changes one shot as one step that can be undone, and draws no more than that needs; `undefined` takes a key away. */
 export function editCard(action: string, shot: BoardShot, changes: Partial<BoardShot>): void {
   pushHistory(action);
-  const { src, grade } = shot;
+  const had = hadBy(shot);
   repairShot(Object.assign(shot, withStatus(shot, changes)));
   void save();
-  if (shot.src !== src) tellUnmatched({ grade }, shot);
+  if (shot.src !== had.src) tellUnmatched(had, shot);
   if ('src' in changes || 'video' in changes) bumpCacheVer(shot.id);
   // Other cards take their numbers from the type of this one, and name it by its code.
   if ('type' in changes || 'code' in changes || !patchCard(shot.id)) return render();

@@ -1,4 +1,4 @@
-import { showStill } from '../../../generation/shotGen/history.ts';
+import { chooseStill, hadBy } from '../../../generation/shotGen/history.ts';
 import { render } from './drawing/index.ts';
 import { pushHistory } from './history.ts';
 import { save } from './persistence/index.ts';
@@ -11,9 +11,9 @@ type Still = { path: string; kind: string; model: string };
 /** Gives a shot a picture made on this page. What it replaces, a clip included, stays in the shot's history. */
 export async function takeStill(action: string, shot: BoardShot, still: Still, shownModel = still.model): Promise<void> {
   pushHistory(action);
-  const { grade } = shot;
-  showStill(shot, 'src', still);
-  tellUnmatched({ grade }, shot);
+  const had = hadBy(shot);
+  chooseStill(shot, still);
+  tellUnmatched(had, shot);
   shot.model = shownModel;
   bumpCacheVer(shot.id);
   render();

@@ -23,13 +23,15 @@ const named = (shots: readonly { shotId: string; code?: string }[]): string =>
 function wordsOn(results: BatchResults, ordered: number): string {
   const { success, failed, leftOut: { length: leftOut }, endedBy } = results;
   const notBegun = ordered - success.length - failed.length - leftOut;
-  const clips = success.filter(({ letGo }) => letGo?.includes('clip')).length;
+  const gone = (what: 'clip' | 'last frame'): number => success.filter(({ letGo }) => letGo?.includes(what)).length;
+  const [clips, ends] = [gone('clip'), gone('last frame')];
   const unmatched = success.filter(({ isUnmatched }) => isUnmatched);
   const reasons = failuresByReason(failed.filter(({ file }) => !file), ({ error }) => friendlyGenError(error));
   return [
     (failed.length ? '⚠ ' : '') + T(countsOf(results)),
     ...reasons.map(({ error, shots }) => `${named(shots)}: ${error}`),
     clips > 0 && clips + T(' Clip(s) gehörten zu alten Bildern und liegen jetzt bei den Versionen.'),
+    ends > 0 && ends + T(' Endbild(er) gehörten zu alten Bildern und liegen jetzt bei den Versionen.'),
     unmatched.length > 0 && T('Farbabgleich weg, weil am alten Bild gemessen: ') + named(unmatched),
     leftOut > 0 && leftOut + T(' ausgelassen: gelöscht oder inzwischen mit neuem Bild.'),
     notBegun > 0 && notBegun + (endedBy ? `${T(' nicht begonnen:')} ${friendlyGenError(endedBy)}` : T(' nicht begonnen.')),

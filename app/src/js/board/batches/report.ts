@@ -31,7 +31,10 @@ function reportBody(making: Making, { success, failed, leftOut, skipped, endedBy
   const names = (list: { shotId: string; code?: string }[]): string => list.map(nameOf).join(', ');
   const words = ({ shotId }: { shotId: string }): string => shots.get(shotId)?.desc ?? '';
   const reasons = failuresByReason(failed, (failure) => friendlyGenError(failure.error, words(failure)));
-  const clips = success.filter(({ letGo }) => letGo?.includes('clip')).length;
+  const letGo = (['clip', 'last frame'] as const).flatMap((what) => {
+    const shots = success.filter((made) => made.letGo?.includes(what)).length;
+    return shots ? count(shots, what) : [];
+  });
   const unmatched = success.filter(({ isUnmatched }) => isUnmatched);
   const notBegun = `${count(skipped.length, 'shot')} (${someOf(skipped.map((shotId) => nameOf({ shotId })))})`;
   const made = success.flatMap(({ shotId }) => shots.get(shotId) ?? []);
@@ -39,7 +42,7 @@ function reportBody(making: Making, { success, failed, leftOut, skipped, endedBy
     <p>${success.length} succeeded · ${failed.length} failed · ${skipped.length + leftOut.length} skipped</p>
     ${reasons.length > 0 && html`<dl class="batch-failures">${reasons.map(({ error, shots }) => html`
       <dt>${names(shots)}</dt><dd>${error}</dd>`)}</dl>`}
-    ${clips > 0 && html`<p class="hint">${count(clips, 'clip')} belonged to old pictures, and can be had again among the versions.</p>`}
+    ${letGo.length > 0 && html`<p class="hint">${letGo.join(' and ')} belonged to old pictures, and can be had again among the versions.</p>`}
     ${unmatched.length > 0 && html`<p class="hint">The colour match of ${names(unmatched)} was measured on the old picture, and is gone with it.</p>`}
     ${leftOut.length > 0 && html`<p class="hint">Nothing was ordered for ${names(leftOut)}: deleted, or given another picture in the meantime.</p>`}
     ${skipped.length > 0 && html`<p class="hint">Not processed: ${notBegun}${endedBy && ` — ${friendlyGenError(endedBy)}`}</p>`}

@@ -62,6 +62,7 @@ export async function makeOne({ kind, shotId, words, doing, order, done, failed 
     T(done),
     isVersion && T('Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.'),
     letGo.includes('clip') && T('Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.'),
+    letGo.includes('last frame') && T('Das Endbild gehörte zum alten Bild und liegt jetzt bei den Versionen.'),
     isUnmatched && T('Der Farbabgleich war am alten Bild gemessen und ist mit ihm weg.'),
   ].filter(Boolean).join('\n'));
 }

@@ -49,6 +49,7 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   ' nicht begonnen:': ' not begun:',
   ' nicht begonnen.': ' not begun.',
   ' Clip(s) gehörten zu alten Bildern und liegen jetzt bei den Versionen.': ' clip(s) belonged to old pictures and are among the versions now.',
+  ' Endbild(er) gehörten zu alten Bildern und liegen jetzt bei den Versionen.': ' last frame(s) belonged to old pictures and are among the versions now.',
   'Abbrechen — berechnet wird es vielleicht trotzdem': 'Stop it — it may be billed all the same',
   'Abgebrochen. Berechnet wird es vielleicht trotzdem.': 'Stopped. It may be billed all the same.',
   'Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.':
@@ -56,6 +57,7 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Der Farbabgleich war am alten Bild gemessen und ist mit ihm weg.': 'The colour match was measured on the old picture, and is gone with it.',
   'Farbabgleich weg, weil am alten Bild gemessen: ': 'Colour match gone, as it was measured on the old picture: ',
   'Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.': 'The clip belonged to the old picture and is among the versions now.',
+  'Das Endbild gehörte zum alten Bild und liegt jetzt bei den Versionen.': 'The last frame belonged to the old picture and is among the versions now.',
   'Diese Fotos zählen mehr als der Text. Andere Kleidung gehört in den Text der Shots.':
     'These photos count for more than the text. Other clothes belong in the text of the shots.',
   'Nicht unter WER IST DRIN gewählt, darum ohne Foto:': 'Not chosen under WHO IS IN IT, so without a photo:',

@@ -1,5 +1,6 @@
 import { CANCELLED, refuse } from '../../../../../core/answers.ts';
 import { taggedCast } from '../../../../../film/cast/presence.ts';
+import { hadBy } from '../../../../../generation/shotGen/history.ts';
 import { usualModel } from '../../../../../generation/shotGen/orders.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
@@ -93,15 +94,16 @@ async function generateStill(): Promise<void> {
   });
   // All of it is in the film now, but for how a clip ends: the words of its shot say how it begins.
   dialog.data.opened = { ...words, ...(isLastFrame && { action: dialog.data.opened!.action, staging: '' }) };
-  const hadClip = Boolean(shot.video);
-  const { grade } = shot;
+  const had = hadBy(shot);
   const slot = isLastFrame ? 'srcLast' : 'src';
   const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'GENERATING...', footer: stillFooter(shot) }, (isWanted) =>
     writeThroughMain(isLastFrame ? 'Generate last frame' : 'Generate image', theLookOf(shotId), async () => {
       if (!isWanted()) return refuse(CANCELLED);
       const shown = stillSays(dialog, WORDS, words);
       const customBlocking = isLastFrame ? words.staging : undefined;
-      return shown.ok ? api.generateImage({ shotId, modelKey, size, slot, noRefs, customPrompt: action, promptIsActionOnly: true, customBlocking }) : shown;
+      if (!shown.ok) return shown;
+      const isFirstFrame = framing === 'first';
+      return api.generateImage({ shotId, modelKey, size, slot, isFirstFrame, noRefs, customPrompt: action, promptIsActionOnly: true, customBlocking });
     }),
   );
   if (!made.ok) return tellGenError(made.error, `${words.action} ${words.cine}`);
@@ -115,10 +117,7 @@ async function generateStill(): Promise<void> {
   if (noRefs && made.effectiveModelKey !== modelKey) {
     toast(`ℹ Modell auf ${made.modelLabel} gewechselt — ein Referenz-Modell braucht ein Bild, also text-only gerendert.`, READING_MS);
   }
-  if (hadClip && !findShot(shotId)?.video) {
-    toast('⚠ Old video removed — it was from the previous image. Generate the video again when ready.', READING_MS);
-  }
-  tellUnmatched({ grade }, now);
+  tellUnmatched(had, now);
 }
 
 /** A whole sheet in place of single photos, for everything that the film's cast is in. */

@@ -1,3 +1,4 @@
+import { hadBy } from '../../../../../generation/shotGen/history.ts';
 import type { Slot, VariantMode } from '../../../../../generation/types.ts';
 import { api } from '../../../common/api.ts';
 import { topDialog } from '../../../common/dialog.ts';
@@ -31,21 +32,26 @@ const PLACED: Readonly<Record<VariantMode, string>> = Object.freeze({
 /** Closes the dialog that the picture was chosen in. */
 async function useEditImageResult(shotId: string, relPath: string, mode: VariantMode, model?: string): Promise<void> {
   const dialog = topDialog();
-  const { grade } = findShot(shotId) ?? {};
+  const before = findShot(shotId);
+  const had = before && hadBy(before);
   const placed = await writeThroughMain(STEPS[mode], theLookOf(shotId), () => api.commitVariant({ shotId, relPath, mode, model }));
   if (!placed.ok) return tellGenError(placed.error);
   showAnew(shotId);
   dialog?.close();
   if (placed.clearedLast) toast('✓ Bild übernommen — das gesetzte Endbild (First+Last) wurde dabei entfernt', READING_MS);
   else toast(PLACED[mode]);
-  tellUnmatched({ grade }, findShot(shotId));
+  // Of the last frame its user has just read.
+  if (had) tellUnmatched({ ...had, srcLast: '' }, findShot(shotId));
 }
 
 async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', source?: Slot): Promise<void> {
+  const before = findShot(shotId);
+  const had = before && hadBy(before);
   const mirrored = await writeThroughMain('Mirror image', theLookOf(shotId), () => api.flipImage({ shotId, axis, source }));
   if (!mirrored.ok) return tellGenError(mirrored.error);
   showAnew(shotId);
   toast(`✓ ${mirrored.field === 'srcLast' ? 'Last frame' : 'Image'} mirrored — the original is kept in Image versions`, READING_MS);
+  if (had) tellUnmatched(had, findShot(shotId));
 }
 
 async function useVideoVersion(shotId: string, relPath: string): Promise<void> {
