@@ -34,8 +34,10 @@ test('a question is sent as it is, with room to think for the models that do', a
     stream: true,
   });
 
-  await ask({ model: 'claude-opus-5', maxTokens: 300 });
-  assert.ok(Number(asked[1]?.body.max_tokens) > 10_000);
+  for (const model of ['claude-opus-5', 'claude-of-tomorrow']) {
+    await ask({ model, maxTokens: 300 });
+    assert.ok(Number(asked.at(-1)?.body.max_tokens) > 10_000, model);
+  }
   assert.ok(!('system' in asked[1]!.body));
   await assert.rejects(ask({ apiKey: '' }), { message: 'No API key set.' });
 });

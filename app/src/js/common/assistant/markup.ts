@@ -12,7 +12,7 @@ export const agentMarkup = (): Markup => html`
   <header class="agent-head">
     <h2>${ic('robot')}ZEMRO Agent</h2>
     <select class="input" id="agent-model" aria-label="Model" data-tip="${PICKER}" data-change="agentSetModel" data-a0="@tv">
-      ${AGENT_MODELS.map(({ v, t }) => html`<option value="${v}">${t}</option>`)}
+      ${Object.entries(AGENT_MODELS).map(([key, name]) => html`<option value="${key}">${name}</option>`)}
     </select>
     <button class="button quiet icon agent-reset" data-click="agentReset" aria-label="New session"
       data-tip="New session — clear the transcript and the spend counter">${ic('trash')}</button>
