@@ -3,7 +3,7 @@
 import { Buffer } from 'node:buffer';
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, lstatSync, readdirSync, readFileSync, readSync, statSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, lstatSync, readdirSync, readFileSync, readSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { isatty } from 'node:tty';
 
@@ -39,22 +39,37 @@ function checkOwner() {
   process.exit(1);
 }
 
+/** Whether each package of the lock file is there that every system needs. */
+function arePackagesThere(lock, set) {
+  const { packages } = JSON.parse(lock);
+  const isNeeded = ({ dev, optional, devOptional }) => !optional && !devOptional && (set === 'all' || !dev);
+  return Object.keys(packages).every((path) => !isNeeded(packages[path]) || existsSync(join(path, 'package.json')));
+}
+
 function bringPackages(purpose) {
   // Packages linked in from another work tree are looked after there.
   if (lstatSync('node_modules', { throwIfNoEntry: false })?.isSymbolicLink()) return;
-  const digest = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex');
+  const lock = readFileSync('package-lock.json', 'utf8');
+  const digest = createHash('sha256').update(lock).digest('hex');
   const [installed, set] = existsSync(INSTALLED) ? readFileSync(INSTALLED, 'utf8').split(' ') : [];
-  if (installed === digest && (purpose === 'start' || set === 'all')) return;
+  if (installed === digest && (purpose === 'start' || set === 'all') && arePackagesThere(lock, set)) return;
   console.log('Installing packages …');
   const only = purpose === 'start' && set !== 'all' ? ['--omit=dev'] : [];
-  const canDoWithout = purpose === 'start' && installed;
+  // npm writes this file last. Without it a package may be there by half, and npm would take that for a whole one.
+  const isWhole = existsSync('node_modules/.package-lock.json');
+  if (!isWhole) rmSync('node_modules', { recursive: true, force: true });
+  const canDoWithout = purpose === 'start' && isWhole && installed && installed !== digest;
   // Without a network, each further try would hold up the start.
   const tries = canDoWithout ? ['--fetch-retries=0'] : [];
   // On Windows npm is a script, which only a shell starts. Node warns of lists of words handed to one.
   const command = ['npm install --no-save --prefer-offline --no-audit --no-fund --loglevel error', ...only, ...tries].join(' ');
-  const { status } = spawnSync(command, { stdio: 'inherit', shell: true });
+  // After Ctrl+C npm clears up for a while: were this process gone by then, the next start would get in its way.
+  const stay = () => {};
+  process.on('SIGINT', stay);
+  const { status, signal } = spawnSync(command, { stdio: 'inherit', shell: true });
+  process.off('SIGINT', stay);
   if (status === 0) return writeFileSync(INSTALLED, `${digest} ${only.length ? 'start' : 'all'}`);
-  if (!canDoWithout) process.exit(status || 1);
+  if (!canDoWithout || signal) process.exit(status || 1);
   console.log('The packages could not be updated. ZEMRO starts with those that are there.');
 }
 
@@ -138,11 +153,14 @@ function install(packages) {
 
 /** How FFmpeg comes to systems whose programs nobody installs from here. A terminal on Windows knows only what was there before it. */
 const BRING_FFMPEG = { win32: 'FFmpeg: winget install Gyan.FFmpeg, then open a new terminal', darwin: 'FFmpeg: brew install ffmpeg' };
+/** Fedora's own copy can't write films. */
+const FFMPEG_ON_FEDORA = 'FFmpeg: the package ffmpeg of RPM Fusion, since ffmpeg-free can’t write films';
 
 async function bringPrograms(purpose) {
   const { browser, ffmpeg, dialogs } = await missingPrograms();
   const notes = systemNotes();
   const hasApt = /^ID(_LIKE)?=.*(debian|ubuntu)/m.test(notes);
+  const ffmpegThere = /^ID(_LIKE)?=.*fedora/m.test(notes) ? FFMPEG_ON_FEDORA : 'FFmpeg';
   // Ubuntu has Chromium as a snap only, which no package brings.
   const hasChromium = hasApt && !/^ID="?ubuntu/m.test(notes);
   const packages = [
@@ -152,7 +170,7 @@ async function bringPrograms(purpose) {
   ];
   const byHand = [
     ...(browser && !hasChromium ? [`a browser such as Google Chrome${hasApt ? `, or Chromium: ${asRoot('snap install chromium')}` : ''}`] : []),
-    ...(ffmpeg && !hasApt ? [BRING_FFMPEG[process.platform] ?? 'FFmpeg'] : []),
+    ...(ffmpeg && !hasApt ? [BRING_FFMPEG[process.platform] ?? ffmpegThere] : []),
     ...(dialogs && !hasApt ? ['zenity or kdialog'] : []),
   ];
   if (byHand.length) console.log(['ZEMRO needs these programs, please install them:', ...byHand].join('\n  '));

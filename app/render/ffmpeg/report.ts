@@ -45,6 +45,8 @@ export const lacksLetter = (line: string): boolean => line.includes('failed to f
 
 export const isDiskFull = (report: string): boolean => /No space left on device|Disk quota exceeded/i.test(report);
 
+export const lacksFilmEncoder = (report: string): boolean => report.includes("Unknown encoder 'libx264'");
+
 /** Whether FFmpeg guessed how long a file is, which goes wrong when its sound is packed unevenly. */
 export const isEstimated = (report: string): boolean => report.includes('Estimating duration from bitrate');
 

@@ -25,6 +25,8 @@ test('a pass that fails tells the last words of FFmpeg', async () => {
   await assert.rejects(pass(long), { message: `ffmpeg exited 1 — ${'y'.repeat(400)}` });
   const full = `process.stderr.write('Error writing trailer of cut.mp4: No space left on device\\n')`;
   await assert.rejects(pass(full), { code: 'ENOSPC' });
+  const free = `process.stderr.write("[vost#0:0 @ 0x5] Unknown encoder 'libx264'\\nError opening output files: Encoder not found\\n", () => process.exit(8))`;
+  await assert.rejects(pass(free), /can’t write films.*RPM Fusion/);
   await assert.rejects(runFfmpeg(join(folder, 'none'), []), { code: 'ENOENT' });
   const { out, err } = await runFfmpegCapture(join(folder, 'none'), []);
   assert.equal(out, '');

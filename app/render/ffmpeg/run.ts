@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { CANCELLED } from '../../core/answers.ts';
 import { valueAt } from '../../core/values.ts';
-import { isDiskFull, isRearranging, isUnfinished, lastWords, parseProgress } from './report.ts';
+import { isDiskFull, isRearranging, isUnfinished, lacksFilmEncoder, lastWords, parseProgress } from './report.ts';
 
 /**
  * The only place that starts FFmpeg. Every process begun here is known until it has ended, so that one call ends
@@ -61,8 +61,12 @@ function guard(child: ChildProcess): void {
 const diskFull = (): Error => Object.assign(new Error('The disk is full.'), { code: 'ENOSPC' });
 export const isOutOfSpace = (error: unknown): boolean => valueAt(error, 'code') === 'ENOSPC';
 
+/** Some systems come with a copy that lacks what films are written with. */
+const NO_FILMS = 'This copy of FFmpeg can’t write films, since it has no libx264. On Fedora the package ffmpeg of RPM Fusion can.';
+
 function failureOf(code: number | null, report: string): Error | null {
   if (code === 0 && !isUnfinished(report)) return null;
+  if (lacksFilmEncoder(report)) return new Error(NO_FILMS);
   return isDiskFull(report) ? diskFull() : new Error(`ffmpeg exited ${code} — ${lastWords(report, 400)}`);
 }
 
