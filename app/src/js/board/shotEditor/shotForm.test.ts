@@ -70,10 +70,12 @@ test('a picked file replaces the still and the clip together', () => {
   assert.deepEqual([clip.src, clip.video], ['frame.jpg', '/takes/b.mp4']);
 });
 
-test('a picture that arrived while the form was open stays', () => {
+test('what arrived in the shot while the form was open stays', () => {
   const opened = formOf(stored());
   const edits = editsOf({ ...opened, desc: 'typed' }, opened, stored({ src: 'paid.png', video: 'paid.mp4' }));
   assert.deepEqual(edits, { desc: 'typed', castLocked: true });
+  const { characters } = editsOf({ ...opened, characters: ['kai'] }, opened, stored({ characters: ['mara', 'tom'] }));
+  assert.deepEqual(characters, ['tom', 'kai']);
 });
 
 test('a recording goes out of date with its words and with their speaker', () => {

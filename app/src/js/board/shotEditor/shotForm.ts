@@ -2,7 +2,7 @@ import { hundredths } from '../../../../core/rounding.ts';
 import { cutText, oneLine } from '../../../../core/values.ts';
 import { moveWith } from '../../../../core/cameraVocab.ts';
 import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/speech/dialogue.ts';
-import { cameraChosen, castChosen, shotTypeOf } from '../../../../film/shots/shotChoices.ts';
+import { cameraChosen, castChosen, recast, shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import { recordingWith } from '../../../../film/speech/recordings.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import { secondsFrom, SHOT_LIMITS } from '../../../../project/normalForm/shotLimits.ts';
@@ -51,7 +51,7 @@ export function formOf(shot: Shot = newShot()): ShotForm {
 type Typed = Exclude<keyof ShotForm, 'src'>;
 
 /** What each field makes of the shot; `undefined` takes a key away. */
-const READING: { [Key in Typed]: (value: ShotForm[Key], shot: Shot) => Partial<Shot> } = {
+const READING: { [Key in Typed]: (value: ShotForm[Key], shot: Shot, opened: ShotForm[Key]) => Partial<Shot> } = {
   code: (code) => ({ code: code.trim() }),
   type: (type) => ({ type }),
   status: (status) => ({ status }),
@@ -69,7 +69,7 @@ const READING: { [Key in Typed]: (value: ShotForm[Key], shot: Shot) => Partial<S
   notes: (notes) => ({ notes: notes.trim() }),
   insertAfter: (insertAfter) => ({ insertAfter }),
   model: (model) => ({ model: model.trim() }),
-  characters: castChosen,
+  characters: (chosen, shot, opened) => castChosen(recast(shot.characters, opened, chosen)),
 };
 
 const typedFields = Object.keys(READING) as Typed[];
@@ -79,7 +79,7 @@ const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) ==
 /** Only what was changed in the form: a picture that arrived in the shot meanwhile stays. */
 function typedIn(form: ShotForm, opened: ShotForm, shot: Shot): Partial<Shot> {
   const read = <Key extends Typed>(name: Key): Partial<Shot> =>
-    isSame(form[name], opened[name]) ? {} : READING[name](form[name], shot);
+    isSame(form[name], opened[name]) ? {} : READING[name](form[name], shot, opened[name]);
   return Object.assign({}, ...typedFields.map(read)) as Partial<Shot>;
 }
 
