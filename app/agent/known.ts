@@ -25,6 +25,8 @@ const videoRow = ({ key, label, family, mode, needsFirstFrame, cost, defaultReso
 const VOICES_LAST_MS = 120_000;
 type VoicesKnown = { apiKey: string; at: number; voices: readonly VoiceRow[] };
 const voicesKnown = new WeakMap<object, VoicesKnown>();
+/** Whoever asks while somebody waits hears the same answer, and the sooner for it. */
+const voicesAsked = new WeakMap<object, { apiKey: string; voices: Promise<readonly VoiceRow[]> }>();
 
 /** A slow service keeps nobody waiting; what it answers after that is known the next time. */
 const VOICES_WITHIN_MS = 3000;
@@ -37,14 +39,20 @@ export async function knownVoices(machine: Machine, withinMs = VOICES_WITHIN_MS)
   const before = known?.apiKey === apiKey ? known : undefined;
   if (before && Date.now() - before.at <= VOICES_LAST_MS) return before.voices;
   const older = before?.voices ?? [];
-  const asked = listVoices(machine.services, apiKey).then(
-    (voices) => {
-      voicesKnown.set(machine, { apiKey, at: Date.now(), voices });
-      return voices;
-    },
-    () => older,
-  );
-  return Promise.race([asked, wait(withinMs, older, { ref: false })]);
+  const underWay = voicesAsked.get(machine);
+  const asked = underWay?.apiKey === apiKey ? underWay : { apiKey, voices: listVoices(machine.services, apiKey) };
+  if (asked !== underWay) {
+    voicesAsked.set(machine, asked);
+    const end = (): unknown => voicesAsked.get(machine) === asked && voicesAsked.delete(machine);
+    void asked.voices.then((voices) => voicesKnown.set(machine, { apiKey, at: Date.now(), voices })).then(end, end);
+  }
+  return Promise.race([asked.voices.catch(() => older), wait(withinMs, older, { ref: false })]);
+}
+
+/** The voices as tools are told of them. */
+export async function voicesTold(machine: Machine): Promise<Pick<Given, 'voices' | 'areVoicesUnknown'>> {
+  const voices = await knownVoices(machine);
+  return { voices, areVoicesUnknown: !voices.length && loadProviderKey(machine, 'elevenlabs') !== '' };
 }
 
 const NOT_OF_THE_FILM = /^(export|node_modules|\..*)$/i;
@@ -84,13 +92,12 @@ export const knownPresets = (machine: Machine): { id: string; name: string }[] =
   orNone(() => getAllPresets(presetFolder(machine)).map(({ id, name }) => ({ id, name })));
 
 export async function gatherKnown(machine: Machine, folder: string): Promise<Omit<Given, 'selectedShotIds'>> {
-  const [voices, projectImages, luts] = await Promise.all([knownVoices(machine), picturesIn(folder), lutsFor(machine, folder)]);
+  const [voices, projectImages, luts] = await Promise.all([voicesTold(machine), picturesIn(folder), lutsFor(machine, folder)]);
   return {
     presets: knownPresets(machine),
     models: orNone(() => payableImageModels(machine).map(capabilityEntry)),
     videoModels: orNone(() => allVideoModels(videoAdapterIdsForUser(machine)).map(videoRow)),
-    voices,
-    areVoicesUnknown: !voices.length && loadProviderKey(machine, 'elevenlabs') !== '',
+    ...voices,
     luts,
     projectImages,
     stamp: () => new Date().toISOString(),

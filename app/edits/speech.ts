@@ -167,6 +167,8 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
   };
 };
 
+export const VOICES_UNKNOWN = 'The voices of the ElevenLabs account could not be fetched just now. Try again in a moment.';
+
 type Voice = Pick<VoiceRow, 'voice_id' | 'name'>;
 
 /** Without a list of voices, whatever looks like an id is taken for one. */
@@ -195,7 +197,7 @@ export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices, 
       error: 'Nothing to assign: provide speaker + voice, or a non-empty edits array. Call list_voices first for the voice names/ids.',
     };
   }
-  if (areVoicesUnknown) return { error: 'Assigned nothing: the voices of the ElevenLabs account could not be fetched just now. Try again in a moment.' };
+  if (areVoicesUnknown) return { error: `Assigned nothing. ${VOICES_UNKNOWN}` };
   const assigned: Assigned[] = [];
   const unknownSpeakers: string[] = [];
   const unresolvedVoices: string[] = [];

@@ -3,6 +3,7 @@ import type { Dict } from '../../core/values.ts';
 import { intakeGate } from '../../edits/views/readiness.ts';
 import type { Studio } from '../../studio.ts';
 import { PAID_TOOLS as PAID_DECLARED, READ_TOOLS, WRITE_TOOLS } from '../declarations/index.ts';
+import { voicesTold } from '../known.ts';
 import { execReadTool } from '../readTools.ts';
 import { catchUp } from '../tools/changing.ts';
 import { FREE_TOOLS, PAID_TOOLS } from '../tools/index.ts';
@@ -23,6 +24,9 @@ const NEW_FILM_WAITS =
   'Der neue Film ist angelegt, aber noch NICHT geöffnet — dieser Zug arbeitet weiter im alten Film. Ich führe hier nichts mehr ' +
   'aus. Sag dem Nutzer, er soll den neuen Film in der Filmliste öffnen; danach machen wir dort weiter.';
 
+/** A service that answered too late for the turn may have done so by now. */
+const ABOUT_VOICES = ['list_voices', 'assign_voice'];
+
 type ToolCall = (name: string, input: Dict, toolUseId: string) => ToolResult | Promise<ToolResult>;
 
 /** The one way from a model's call to what is done: whatever it did stands in the journal before the model hears of it. */
@@ -37,6 +41,7 @@ export function toolCalls(studio: Studio, turn: Turn, cards: Cards): ToolCall {
   return async (name, input, toolUseId) => {
     const { ctx, signal } = turn;
     await catchUp(turn);
+    if (ctx.areVoicesUnknown && ABOUT_VOICES.includes(name)) Object.assign(ctx, await voicesTold(studio));
     if (isReadTool(name)) return { ...execReadTool(name, input, { ...ctx, journal: () => readJournal(ctx.folder) }) };
     if (signal.aborted) return skipped(signal);
     if (turn.created && name !== 'create_project') return { blocked: true, note: NEW_FILM_WAITS };

@@ -3,6 +3,7 @@ import { capabilitySummary, findCapability, type CapabilitySummary } from '../..
 import type { Project } from '../../project/records.ts';
 import { anchorFor, type FilmAnchor, type ModelCapabilityEntry } from '../../providers/modelAnchor.ts';
 import { wordsIn } from '../reading.ts';
+import { VOICES_UNKNOWN } from '../speech.ts';
 import type { Known, VideoModelRow, VoiceRow } from '../types.ts';
 
 /** What this machine and its user's accounts offer. Needs no film. */
@@ -99,12 +100,12 @@ export const listVideoModels = (_project: unknown, _input: Dict, { videoModels }
 
 export type VoiceList = { count: number; voices: readonly VoiceRow[]; note?: string };
 
-export const listVoices = (_project: unknown, _input: Dict, { voices }: Pick<Known, 'voices'>): VoiceList => ({
+const NO_VOICES =
+  'No ElevenLabs voices available — the account has no ElevenLabs key (Settings → API Keys) or none could be fetched. Voice-overs cannot be spoken until ' +
+  'a key is set.';
+
+export const listVoices = (_project: unknown, _input: Dict, { voices, areVoicesUnknown }: Pick<Known, 'voices' | 'areVoicesUnknown'>): VoiceList => ({
   count: voices.length,
   voices,
-  ...(!voices.length && {
-    note:
-      'No ElevenLabs voices available — the account has no ElevenLabs key (Settings → API Keys) or none could be ' +
-      'fetched. Voice-overs cannot be spoken until a key is set.',
-  }),
+  ...(!voices.length && { note: areVoicesUnknown ? VOICES_UNKNOWN : NO_VOICES }),
 });
