@@ -10,6 +10,7 @@ import { allVideoModels } from '../providers/index.ts';
 import { capabilityEntry } from '../providers/modelAnchor.ts';
 import type { VideoModelEntry } from '../providers/types.ts';
 import { lutsFor } from '../render/luts.ts';
+import { readLearnedStyles } from '../settings/learnedStyles.ts';
 import { loadProviderKey } from '../settings/keyVault.ts';
 import { payableImageModels } from '../settings/modelLists.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
@@ -98,6 +99,7 @@ export async function gatherKnown(machine: Machine, folder: string): Promise<Omi
     models: orNone(() => payableImageModels(machine).map(capabilityEntry)),
     videoModels: orNone(() => allVideoModels(videoAdapterIdsForUser(machine)).map(videoRow)),
     ...voices,
+    cutStyles: readLearnedStyles(machine.userData) ?? [],
     luts,
     projectImages,
     stamp: () => new Date().toISOString(),

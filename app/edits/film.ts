@@ -11,6 +11,7 @@ import { allModels } from '../providers/index.ts';
 import { anchorFor, makeAnchor } from '../providers/modelAnchor.ts';
 import { modelOf } from '../providers/modelChoice.ts';
 import { resolveModelKey } from '../providers/modelNames.ts';
+import { keptCut } from './ownCut.ts';
 import { isYes, wordsIn } from './reading.ts';
 import type { Edit } from './types.ts';
 
@@ -83,12 +84,8 @@ export const applyCutTemplateChoice: Edit<CutTemplateSet> = (project, input) => 
   if (!isCutTemplate(cutTemplate)) return { error: `There is no cut template "${cutTemplate}". Available: ${keys.join(', ')}.` };
   const previous = project.cutGenre;
   project.cutGenre = cutTemplate;
-  return {
-    ok: true,
-    cutTemplate,
-    ...(previous && { previous }),
-    ...(cutTemplate === 'uniform' && { note: `uniform imposes no rhythm: ${UNIFORM}.` }),
-  };
+  const note = [cutTemplate === 'uniform' && `uniform imposes no rhythm: ${UNIFORM}.`, keptCut(project)].filter(Boolean).join(' ');
+  return { ok: true, cutTemplate, ...(previous && { previous }), ...(note && { note }) };
 };
 
 export type PresetSet = { ok: true; preset: string; previous: string | null; note: string };

@@ -2,10 +2,14 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
 import type { Dict } from '../core/values.ts';
+import { CUT_TEMPLATES } from '../film/cutting/cutTemplates.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import type { LoadedProject, Shot } from '../project/records.ts';
+import { applyCutTemplateChoice } from './film.ts';
 import { applyShotBeat, applyShotCamera, applyShotDuration, applyShotLocation, applyShotReferences } from './placement.ts';
 import { checkReferences } from './references.ts';
+import { reorderShots } from './slots.ts';
+import type { Edit } from './types.ts';
 
 const film = () =>
   filmOf(
@@ -85,6 +89,26 @@ test('lengths are kept to the hundredth, and contradictions refused', () => {
     [{ edits: [{ code: 'S01', seconds: 2 }, { code: 's01', seconds: 3 }] }, /two different lengths: S01\. Decide/],
   ];
   for (const [input, why] of refusals) assert.match(String(applyShotDuration(project, { ...input }, given()).error), why);
+});
+
+test('whoever sets a length, an order or a rhythm hears what the film makes of it', () => {
+  const clip = { id: 'cut', shotId: 'a', startTime: 0, duration: 1 };
+  const cutStyles = [{ id: 'x', name: 'Fast', profile: { ...CUT_TEMPLATES.action, min: 0.9 } }];
+  const length = { edit: applyShotDuration, input: { code: 'S01', seconds: 1 } };
+  const cases: [more: Dict, asked: { edit: Edit; input: Dict }, told: RegExp, untold?: RegExp][] = [
+    [{ cutGenre: 'drama' }, length, /“drama” .*at least 2\.8 s, and for more than 10 s/, /timeline/],
+    [{ cutGenre: 'learned:x' }, length, /“Fast” .*at least 0\.9 s/],
+    [{ cutGenre: 'uniform' }, length, /^/, /cut style “/],
+    [{ timeline: { clips: [clip] } }, length, /edit of its own on the timeline/],
+    [{ timeline: { clips: [clip] } }, { edit: reorderShots, input: { shot: 'S02', before: 'S01' } }, /edit of its own on the timeline/],
+    [{ timeline: { clips: [clip] } }, { edit: applyCutTemplateChoice, input: { cutTemplate: 'action' } }, /edit of its own on the timeline/],
+    [{}, { edit: reorderShots, input: { shot: 'S02', before: 'S01' } }, /^undefined$/],
+  ];
+  for (const [more, { edit, input }, told, untold = /^$/] of cases) {
+    const { note } = edit(filmOf([{ id: 'a', code: 'S01' }, { id: 'b', code: 'S02' }], more), input, given({ cutStyles }));
+    assert.match(String(note), told);
+    assert.doesNotMatch(String(note), untold);
+  }
 });
 
 test('a beat is anchored on one shot that has a picture', () => {

@@ -1,12 +1,16 @@
 import { hundredths } from '../core/rounding.ts';
 import { asText, cutText, folded, isDict, readNumber, type Dict } from '../core/values.ts';
 import { CAMERA_SIZES as SIZES, CAMERA_VIEWS, splitCamera } from '../core/cameraVocab.ts';
+import { cutStyleFor } from '../film/cutting/cutStyles.ts';
+import { DEFAULT_KEY, templateOf } from '../film/cutting/cutTemplates.ts';
+import { shotHasLine } from '../film/shots/paidWork.ts';
 import { cameraChosen, cameraFromAngle, lengthChosen } from '../film/shots/shotChoices.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { placeCalled } from '../project/names.ts';
 import { SECONDS_TOLD, SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { refuseNamesakes, shotFinder, shotMeant, shotNames, type ShotName } from '../project/shotNames.ts';
+import { keptCut } from './ownCut.ts';
 import {
   addressed, anyKeyPresent, coalesceField, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn,
 } from './reading.ts';
@@ -168,7 +172,21 @@ export const applyShotCamera: Edit<CameraSet> = (project, input) => {
 type DurationRow = ShotName & { seconds: number; was: number | null };
 export type DurationSet = { ok: true; updated: DurationRow[]; note: string; notFound?: string[] };
 
-export const applyShotDuration: Edit<DurationSet> = (project, input) => {
+const SPOKEN_LENGTHS =
+  'A shot that carries a spoken line keeps this length in every cut style (its length is locked), and holds longer only where the line needs it.';
+
+/** What the film's cut makes of lengths where nothing is said. */
+function silentLengths({ cutGenre }: Project, shots: readonly Shot[], { cutStyles }: Given): string {
+  const style = cutStyleFor(cutGenre || DEFAULT_KEY, cutStyles);
+  if (!style || style.key === DEFAULT_KEY || shots.every((shot) => shot.lockDur || shotHasLine(shot))) return '';
+  const { min, max } = templateOf(style.template);
+  return (
+    `The film’s cut style “${style.name}” goes by the length set here, but shows a shot without a line for at least ${min} s, and for more than ${max} s only where it is ` +
+    'set longer. The user keeps a length exactly by “Lock length” in the shot’s editor.'
+  );
+}
+
+export const applyShotDuration: Edit<DurationSet> = (project, input, given) => {
   const wishes = wishesOf(editsOf(input), ({ seconds }) => ({ seconds: readNumber(seconds) }));
   if (!wishes.length) return { error: 'Nothing to set: provide code + seconds, or a non-empty edits array.' };
   const wrong = wishes.filter(({ seconds }) => !(seconds >= SHOT_LIMITS.seconds.shortestNamed && seconds <= SHOT_LIMITS.seconds.longest));
@@ -193,7 +211,7 @@ export const applyShotDuration: Edit<DurationSet> = (project, input) => {
     Object.assign(shot, lengthChosen(hundredths(wish.seconds), shot));
     return { ...nameOf(shot), seconds: shot.duration, was };
   });
-  const note = 'A shot that carries a spoken line keeps this length in every cut style (its length is locked), and holds longer only where the line needs it.';
+  const note = [SPOKEN_LENGTHS, silentLengths(project, found.map(({ shot }) => shot), given), keptCut(project)].filter(Boolean).join(' ');
   return { ok: true, updated, note, ...ifAny(notFound) };
 };
 

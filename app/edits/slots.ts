@@ -7,6 +7,7 @@ import {
 } from '../project/shotSlots/index.ts';
 import { refuseTakenCodes } from './codes.ts';
 import { looksGerman, wantsGerman } from './german.ts';
+import { keptCut } from './ownCut.ts';
 import { anyKeyPresent, namesIn } from './reading.ts';
 import type { Asked, Edit, Given } from './types.ts';
 
@@ -65,5 +66,9 @@ export const addCodedShots: Edit<ShotsAdded & Anchored> = (project, input, given
 type Done<T> = { ok: true } & T;
 
 export const deleteShots = slotMutate<Done<Deleted>>('deleting shots', applyDeleteShots);
-export const reorderShots = slotMutate<Done<Moved | Reordered>>('reordering shots', applyReorderShots);
+export const reorderShots = slotMutate<Done<(Moved | Reordered) & { note?: string }>>('reordering shots', (project, input) => {
+  const answer = applyReorderShots(project, input);
+  const note = keptCut(project);
+  return answer.ok && note ? { ...answer, note } : answer;
+});
 export const pruneEmptyActs = slotMutate<Done<Pruned>>('pruning empty acts', applyPruneEmptyActs);

@@ -1,4 +1,5 @@
 import type { Dict } from '../core/values.ts';
+import type { LearnedStyle } from '../film/cutting/cutStyles.ts';
 import type { LoadedProject, Project } from '../project/records.ts';
 import type { ModelCapabilityEntry } from '../providers/modelAnchor.ts';
 
@@ -28,6 +29,8 @@ export type Given = {
   voices: readonly VoiceRow[];
   /** The account has voices, but nobody could say which. */
   areVoicesUnknown?: boolean;
+  /** The cut styles that this computer has learned from films. */
+  cutStyles: readonly LearnedStyle[];
   /** The names of all LUTs that the film can have. */
   luts: readonly string[];
   /** The pictures in the film's folder, relative to it. */

@@ -18,6 +18,7 @@ const OUTSIDE = Object.freeze({
   models: [],
   videoModels: [],
   voices: [],
+  cutStyles: [],
   luts: [],
   projectImages: [],
   stamp: () => String(Date.now()),

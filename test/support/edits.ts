@@ -14,7 +14,7 @@ export const filmOf = (shots: Dict[], more: Dict = {}): LoadedProject => filmOfA
 
 /** What a door knows. */
 export const given = (more: Partial<Given> = {}): Given => ({
-  selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], luts: [], projectImages: [],
+  selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], cutStyles: [], luts: [], projectImages: [],
   stamp: () => 'now',
   newId: hexId,
   ...more,

@@ -26,7 +26,12 @@ export const shotTools = {
   delete_shots: editTool(EDITS.delete_shots, {
     tell: (done) => ({ ...done, note: `Deleted ${done.deleted.length} shot(s); ${done.remaining} left${inserts(done.reAnchored)}. ${NO_UNDO} ${WAY_BACK}` }),
   }),
-  reorder_shots: editTool(EDITS.reorder_shots, { tell: (done) => ({ ...done, note: `New order: ${done.order.length > MOST_TWICE ? 'it stands in `order`.' : done.order.join(' → ')}` }) }),
+  reorder_shots: editTool(EDITS.reorder_shots, {
+    tell: ({ note = '', ...done }) => {
+      const order = done.order.length > MOST_TWICE ? 'it stands in `order`.' : done.order.join(' → ');
+      return { ...done, note: `New order: ${order}${note && `\n${note}`}` };
+    },
+  }),
   prune_empty_acts: editTool(EDITS.prune_empty_acts, {
     tell: ({ note = 'Nothing to remove.', ...done }) => {
       const { removed, remaining } = done;

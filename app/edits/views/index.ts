@@ -41,7 +41,7 @@ export type ViewName = keyof typeof VIEWS.app | keyof typeof VIEWS.film;
 export type ReadContext = Partial<Known> & { proj?: Project | null; folder?: string };
 
 const NOTHING: Known = Object.freeze({
-  selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], luts: [], projectImages: [],
+  selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], cutStyles: [], luts: [], projectImages: [],
 });
 
 export const NO_PROJECT = 'No project is open. Ask the user to open a project first; for a new film, make one with create_project.';

@@ -32,7 +32,7 @@ const READ_CHARACTERS_PER_SECOND = 13;
 
 const isPositive = (value: unknown): value is number => typeof value === 'number' && value > 0;
 
-function templateOf(key: string | CutTemplate): CutTemplate {
+export function templateOf(key: string | CutTemplate): CutTemplate {
   // A learned template comes out of a stored file and may lack fields.
   if (typeof key !== 'string') return { ...CUT_TEMPLATES[DEFAULT_KEY], ...key };
   return CUT_TEMPLATES[Object.hasOwn(CUT_TEMPLATES, key) ? (key as CutTemplateKey) : DEFAULT_KEY];

@@ -5,6 +5,7 @@ import { EDITS } from '../../edits/index.ts';
 import { isPictureIn } from '../../files/mediaFile.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { SECONDS_TOLD } from '../../project/normalForm/shotLimits.ts';
+import { readLearnedStyles } from '../../settings/learnedStyles.ts';
 import { addressed, asGiven, changeFilm, editTool, pathInFilm, shotSelector } from '../editTool.ts';
 import { tool } from '../tool.ts';
 
@@ -55,6 +56,7 @@ export const placementTools = [
   editTool('zemro_set_shot_duration', EDITS.set_shot_duration, {
     description: `Set a shot’s duration in seconds. ${FREE}`,
     schema: { ...shotSelector, seconds: z.number().optional().describe(`${SECONDS_TOLD}.`) },
+    known: ({ userData }) => ({ cutStyles: readLearnedStyles(userData) ?? [] }),
   }),
 
   tool('zemro_set_shot_references', {

@@ -68,7 +68,7 @@ export const slotTools = [
       layer: z.union([z.string(), z.number()]).optional().describe('Default: the main line.'),
     },
     input: asGiven,
-    tell: (done) => ('order' in done ? { order: done.order } : done),
+    tell: ({ order, note }) => ({ order, ...(note && { note }) }),
   }),
   editTool('zemro_prune_empty_acts', EDITS.prune_empty_acts, {
     description: 'Remove acts that contain no shots (never the last act). FREE.',
