@@ -160,7 +160,7 @@ export async function exportTimeline(
   }
   overlays.sort((a, b) => a.track - b.track);
 
-  const stored = request.subsFromCut ? [] : cuesOnFilm(request.written ?? work.stored?.timeline.subtitles ?? [], lanes, onFilm, fps);
+  const stored = cuesOnFilm(request.written ?? work.stored?.timeline.subtitles ?? [], lanes, onFilm, fps);
   const spoken = request.cues ? cuesOnFilm(request.cues, lanes, onFilm, fps) : buildCues(cueItems(chain.items, work.stored ?? undefined), { overlap: shared });
   const cues = stored.length ? stored : spoken;
   const range = readRange(request.trim, shared > 0, chain, length, onFilm);

@@ -182,9 +182,7 @@ export type TimelineExportRequest = FilmFormat & {
   subtitles?: SubtitleChoice | null;
   /** The subtitles that lie on the timeline; without them those that are stored with the film. */
   written?: SubtitleCue[];
-  /** Leaves those alone and takes those of this cut. */
-  subsFromCut?: boolean;
-  /** What is said in this cut, on the editor's clock; without it the lines of its clips count. */
+  /** What is said in this cut, on the editor's clock, for a film without subtitles; without it the lines of its clips count. */
   cues?: Omit<SubtitleCue, 'id'>[];
   /** The range to export, on the clock without gaps and on the editor's own. */
   trim?: { start?: number; end?: number; absStart?: number; absEnd?: number } | null;

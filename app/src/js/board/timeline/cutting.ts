@@ -87,13 +87,11 @@ publish({
     if (!isSure) return;
     const cues = cuesFromVoices(editNow(), shotsNow(), uid);
     if (!cues.length) return toast('Nothing is said on the timeline yet');
-    desk.areCuesForeign = false;
     if (change('Make subtitles', (edit) => ({ ...edit, subtitles: cues }))) toast(`✓ ${cues.length} subtitle(s) on the SUB lane`);
   },
   tlAddCue() {
     if (isLocked('sub')) return toast('The SUB lane is locked');
     const cue = newCue(uid(), desk.playhead);
-    desk.areCuesForeign = false;
     change('Add a subtitle', (edit) => ({ ...edit, subtitles: [...(edit.subtitles ?? []), cue].sort((a, b) => a.start - b.start) }));
     select([cue.id]);
   },

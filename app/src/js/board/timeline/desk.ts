@@ -25,8 +25,6 @@ export const desk = {
   frame: [1920, 1080] as FrameSize,
   /** Keys of the storyboard's layers that are in this cut. */
   layers: new Set<string>() as ReadonlySet<string>,
-  /** Stored subtitles were written for another cut, of more or other layers. */
-  areCuesForeign: false,
 
   selection: new Set<string>() as ReadonlySet<string>,
   /** Seconds. */

@@ -37,13 +37,9 @@ const openTimeline = oneAtATime(async (): Promise<void> => {
   if (!layerInventory(openProject().acts).length) return toast('No shots with a clip or image to edit yet');
   const [layers, { defaultImageSize }] = await Promise.all([askLayers(), api.getSettings()]);
   if (!layers || desk.isOpen) return;
-  const { acts } = openProject();
   const frame = frameOf(openProject(), defaultImageSize);
-  const all = layerInventory(acts).flatMap((act) => act.layers).length;
-  const before = storedEdit();
-  Object.assign(desk, { isOpen: true, frame, selection: new Set(), tracks: tracksUsed(before), soloed: new Set() });
+  Object.assign(desk, { isOpen: true, frame, selection: new Set(), tracks: tracksUsed(storedEdit()), soloed: new Set() });
   takeLayers(layers);
-  desk.areCuesForeign = layers.size < all && (!before.clips.length || storedEdit() !== before);
   overlay.hidden = false;
   overlay.style.setProperty('--ratio', String(frame[0] / frame[1]));
   restoreHeight();

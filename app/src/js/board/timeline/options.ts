@@ -38,7 +38,6 @@ export const requestNow = (): TimelineExportRequest =>
     soloed: desk.soloed,
     loudnorm: isWanted('loudness'),
     subtitles: subtitlesWanted(),
-    subsFromCut: desk.areCuesForeign,
   });
 
 const tick = (name: Option, value: string, label: string, isOn: boolean): Markup => html`

@@ -11,7 +11,7 @@ import { chooseLayers, layersInCut, shotsIn, sourcesOf } from './storyboard.ts';
 
 const output = (edit: Edit, soloed: Lane[] = []): Output => ({
   shots: shotsOf(...edit.clips.map(({ shotId, track }) => ({ id: shotId, video: `${shotId}.mp4`, muteClipAudio: track > 0 }))),
-  colorGrade: null, frame: [1920, 1080], soloed: new Set(soloed), loudnorm: true, subtitles: null, subsFromCut: false,
+  colorGrade: null, frame: [1920, 1080], soloed: new Set(soloed), loudnorm: true, subtitles: null,
 });
 
 test('a film is rendered as it lies there, without the tracks that are silenced', () => {

@@ -26,7 +26,6 @@ export type Output = {
   soloed: Soloed;
   loudnorm: boolean;
   subtitles: SubtitleChoice | null;
-  subsFromCut: boolean;
 };
 
 /** A time on the clock that leaves out the gaps of the main track. */
@@ -58,7 +57,7 @@ function endedWith(end: number, sound: Sound): Sound {
   return over > 0 && over < PADDING && !isSpoken(sound) ? soundWithLength(sound, sound.duration - over) : sound;
 }
 
-export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, height], soloed, loudnorm, subtitles, subsFromCut }: Output): TimelineExportRequest {
+export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, height], soloed, loudnorm, subtitles }: Output): TimelineExportRequest {
   const isClipHeard = isOn('clip', soloed);
   const base = baseOf(edit);
   const audioTracks = inTime(edit.audioTracks).filter(({ aTrack }) => isOn(aTrack ? 'a1' : 'a0', soloed));
@@ -102,7 +101,6 @@ export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, he
     loudnorm,
     subtitles,
     written: edit.subtitles,
-    subsFromCut,
     cues: subtitles ? spokenCues({ audioTracks }, shots) : [],
     trim: trimOf(edit, base),
   };

@@ -30,7 +30,7 @@ let begunFrom = 0;
 let isLeading = false;
 
 function showCaption(time: number): void {
-  const cue = subtitlesWanted() && !desk.areCuesForeign && filmNow().cues.find(({ start, end }) => start <= time && time < end);
+  const cue = subtitlesWanted() && filmNow().cues.find(({ start, end }) => start <= time && time < end);
   byId('tl-caption').textContent = cue ? subtitleText(cue) : '';
 }
 

@@ -38,10 +38,8 @@ function tlSet(name: string, text: string): void {
   const { clip, sound, cue } = selected();
   if (clip) change(name === 'length' ? 'Change clip length' : 'Edit clip', setClip(clip, name, text));
   else if (sound) change('Edit sound', setSound(sound, name, text));
-  else if (cue) {
-    desk.areCuesForeign = false;
-    change('Edit subtitle', setCue(cue, name, text));
-  } else toast('It is no longer on the timeline');
+  else if (cue) change('Edit subtitle', setCue(cue, name, text));
+  else toast('It is no longer on the timeline');
   // What could not be read shows again what holds.
   drawn = '';
 }
