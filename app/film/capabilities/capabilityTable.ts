@@ -92,7 +92,7 @@ export const CAPABILITIES: readonly Capability[] = [
   {
     key: 'coverage-angles', area: 'story', agent: '', probe: 'openCoverageAngles',
     label: 'Generate extra camera angles for a beat (coverage)',
-    ui: 'Storyboard card → ⋯ → "Add coverage angles…" (only once the shot has an image)',
+    ui: 'Storyboard card → ⋯ (or right-click) → "Add coverage angles…" (only once the shot has an image)',
   },
   {
     key: 'place-inserts', area: 'story', agent: '', probe: 'autoPlaceInserts',
@@ -145,7 +145,7 @@ export const CAPABILITIES: readonly Capability[] = [
   {
     key: 'flip-image', area: 'image', agent: 'flip_shot_image', probe: 'flipShotImage',
     label: 'Mirror a picture left↔right (fix an eyeline or a direction)',
-    ui: 'Card → ⋯ → "⇄ Mirror (horizontal)"',
+    ui: 'Card → ⋯ (or right-click) → "⇄ Mirror (horizontal)"',
     note:
       'Free and local — no model. The right answer when a shot only faces the wrong way; re-rendering for that ' +
       'is a gamble.',
