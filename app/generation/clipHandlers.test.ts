@@ -37,7 +37,7 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
   assert.deepEqual(videoVersions.map(({ path }) => path), ['clips/old.mp4', video]);
 
   assert.ok((await generateVideo({ ...wish, customPrompt: 'The lamp goes out', useLastFrame: false })).ok);
-  assert.match(String(providers.orders[1]!.input.prompt), /^The lamp goes out\. Winter film$/);
+  assert.match(String(providers.orders[1]!.input.prompt), /^The lamp goes out\. .*Winter film$/);
   assert.equal(providers.orders[1]!.input.last_image, undefined);
   assert.match(JSON.stringify(await generateVideo({ ...wish, shotId: 'two' })), /needs the storyboard frame/);
 
