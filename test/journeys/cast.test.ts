@@ -33,9 +33,9 @@ async function openLibrary(t: TestContext) {
       page.waitForFunction((selector, words) => document.querySelector(selector)?.textContent.includes(words), {}, selector, words),
     gone: (selector: string) => page.waitForFunction((selector) => !document.querySelector(selector), {}, selector),
     /** Orders front, side, back and face. */
-    async makeSheet(): Promise<void> {
+    async makeSheet(concept = 'a keeper'): Promise<void> {
       await page.locator('[data-click=openCharSheetGen]').click();
-      await page.locator('#csg-concept').fill('a keeper');
+      await page.locator('#csg-concept').fill(concept);
       for (const view of ['three-quarter', 'full-body']) await page.click(`#csg-v-${view}`);
       await page.click('#csg-go');
     },
@@ -107,6 +107,21 @@ test('a sheet stopped during its third view makes somebody of three', async (t) 
   await gone('#csg-go');
   const now = await people();
   assert.deepEqual([now.length, now.at(-1)!.references.length, providers.orders.length], [length, 5, 4]);
+});
+
+test('a sheet whose words name somebody of the cast becomes theirs, once that is agreed to', async (t) => {
+  const { app, click, gone, makeSheet, page, people, press, providers } = await openLibrary(t);
+  const before = await people();
+  await makeSheet('Jonas, 40, in a grey coat');
+  assert.match(await answer(page, false), /for “Jonas”/);
+  assert.equal(providers.orders.length, 0);
+  await press('csgRun');
+  await click('.modal.small .accent');
+  await app.tells('The sheet of “Jonas” is whole');
+  await gone('#csg-go');
+  const now = await people();
+  assert.deepEqual(now.map(({ name }) => name), before.map(({ name }) => name));
+  assert.equal(now[1]!.references.length, before[1]!.references.length + 5);
 });
 
 test('a finished sheet leaves other dialogs alone, and waits where the film can’t be saved', async (t) => {

@@ -16,7 +16,7 @@ type Question = Words & {
   skipKey?: string;
 };
 
-type Asked = { answer(): void };
+type Asked = { answer(isSo: boolean): void };
 
 const words = (message: Words['message']): Markup | '' => message ? html`<div class="question">${message}</div>` : '';
 
@@ -45,6 +45,23 @@ export function ask({ title, message, yes, no = 'Cancel', danger, skipKey }: Que
   });
 }
 
+type Either = Words & { yes: string; other: string };
+
+/** For a choice of two ways; nothing when the user thinks better of both. */
+export const askEither = ({ title, message, yes, other }: Either): Promise<boolean | undefined> =>
+  new Promise((resolve) => {
+    openDialog<Asked>({
+      title,
+      body: html`${words(message)}`,
+      footer: html`${safeAnswer('Cancel')}
+        <button class="button" data-click="answerQuestion" data-a0="b:false">${other}</button>
+        <button class="button accent" data-click="answerQuestion" data-a0="b:true">${yes}</button>`,
+      size: 'small',
+      data: { answer: resolve },
+      onClose: () => resolve(undefined),
+    });
+  });
+
 /** Tells what must be read before anything goes on. */
 export const tell = ({ title, message }: Words): Promise<void> =>
   new Promise((resolve) => {
@@ -70,9 +87,9 @@ export const askText = ({ title, message, label, value = '', yes, longest = 200 
   });
 
 publish({
-  answerQuestion() {
+  answerQuestion(isSo: boolean) {
     const question = topDialog<Asked>();
-    question?.data.answer();
+    question?.data.answer(isSo);
     question?.close();
   },
 });

@@ -4,18 +4,22 @@ import { html } from '../../../../../core/escape.ts';
 import { lastPathPart } from '../../../../../core/fileNames.ts';
 import { nextColour } from '../../../../../film/cast/colours.ts';
 import type { KeptSheet, SheetView, SheetWish, Unfinished } from '../../../../../generation/sheets/types.ts';
+import { peopleIn } from '../../../../../project/names.ts';
+import type { Character } from '../../../../../project/records.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
 import { friendlyGenError } from '../../../common/failures.ts';
+import { thePerson } from '../../../common/film/asked.ts';
 import { loadOffer } from '../../../common/modelOffer.ts';
 import { hasKeyFor } from '../../../common/neededKeys.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
-import { ask } from '../../../common/questions.ts';
+import { ask, askEither } from '../../../common/questions.ts';
 import { toast } from '../../../common/toast.ts';
 import { working } from '../../../common/working.ts';
 import { chooseMedia } from '../../chooseMedia.ts';
 import { findShot } from '../../lookups.ts';
+import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { openProject } from '../../state.ts';
 import { changeCast } from '../changing.ts';
 import { keptSheets, refreshLibrary, revealPerson } from '../library.ts';
@@ -93,6 +97,24 @@ function lackTold(results: readonly SheetView[], { concept }: SheetWish): string
   return reason ? `\n${friendlyGenError(reason, concept)}\nThe same words and views again order only the rest.` : '';
 }
 
+type Person = Pick<Character, 'id' | 'name'>;
+
+/** Makes a sheet for somebody of the cast, or what theirs lacks. */
+async function makeFor({ id, name }: Person, dialog: Dialog, order: SheetWish): Promise<void> {
+  begin();
+  const sheet = await writeThroughMain('Make character sheet', thePerson(id), () => api.generateCharacterSheet({ ...order, charId: id }));
+  if (!sheet.ok) return end(sheet.error);
+  end();
+  dialog.close();
+  await refreshLibrary();
+  revealPerson(id);
+  if (sheet.unsaved !== undefined) {
+    return toast(`⚠ The sheet is finished, but “${name}” could not get it: ${sheet.unsaved}\nIt waits in the Characters Library.`, CREATED_MS);
+  }
+  const failed = sheet.results.filter((result) => 'error' in result).length;
+  toast(failed ? `“${name}” still lacks ${count(failed, 'view')}.${lackTold(sheet.results, order)}` : `✓ The sheet of “${name}” is whole.`, CREATED_MS);
+}
+
 /** Whoever asks again in the same words mostly wants the rest. */
 async function finish(dialog: Dialog, { id, name, missing }: Unfinished, order: SheetWish): Promise<void> {
   const isWanted = await ask({
@@ -100,16 +122,25 @@ async function finish(dialog: Dialog, { id, name, missing }: Unfinished, order: 
     message: `It was made from the same words and lacks: ${missing.join(', ')}. Only that is ordered. For somebody new, change the words.`,
     yes: 'Order the rest',
   });
-  if (!isWanted || isRunning()) return;
+  if (isWanted && !isRunning()) await makeFor({ id, name }, dialog, order);
+}
+
+/** Makes a sheet of somebody whom the film is to know from then on. */
+async function makeNew(dialog: Dialog, order: SheetWish): Promise<void> {
   begin();
-  const words = { action: 'Finish character sheet', failed: 'generation failed', mark: 'SHEET FAILED:' };
-  const sheet = await changeCast(() => api.generateCharacterSheet({ ...order, charId: id }), words);
+  const sheet = await api.generateCharacterSheet(order).catch((error: unknown) => refuse(messageOf(error) || 'generation failed'));
+  if ('unfinished' in sheet) {
+    end();
+    return finish(dialog, sheet.unfinished, order);
+  }
+  if (!sheet.ok) return end(sheet.error);
+  const isSaved = await addToCast(sheet, order.concept);
   end();
-  if (!sheet) return;
   dialog.close();
-  await refreshLibrary();
-  const failed = sheet.results.filter((result) => 'error' in result).length;
-  toast(failed ? `“${name}” still lacks ${count(failed, 'view')}.${lackTold(sheet.results, order)}` : `✓ The sheet of “${name}” is whole.`, CREATED_MS);
+  if (!isSaved) return toast('The finished sheet waits in the Characters Library. Add it to the cast from there.', CREATED_MS);
+  const made = sheet.results.filter((result) => 'path' in result).length;
+  const failed = sheet.results.length - made;
+  toast(`✓ "${sheet.name}" created — ${made} view(s)${failed ? `, ${failed} failed` : ''}${lackTold(sheet.results, order)}`, CREATED_MS);
 }
 
 async function csgRun(): Promise<void> {
@@ -126,20 +157,15 @@ async function csgRun(): Promise<void> {
     editModelKey: part<HTMLSelectElement>(dialog, 'edit')?.value || modelKey,
     seedImage: seed?.path,
   };
-  begin();
-  const sheet = await api.generateCharacterSheet(order).catch((error: unknown) => refuse(messageOf(error) || 'generation failed'));
-  if ('unfinished' in sheet) {
-    end();
-    return finish(dialog, sheet.unfinished, order);
-  }
-  if (!sheet.ok) return end(sheet.error);
-  const isSaved = await addToCast(sheet, concept);
-  end();
-  dialog.close();
-  if (!isSaved) return toast('The finished sheet waits in the Characters Library. Add it to the cast from there.', CREATED_MS);
-  const made = sheet.results.filter((result) => 'path' in result).length;
-  const failed = sheet.results.length - made;
-  toast(`✓ "${sheet.name}" created — ${made} view(s)${failed ? `, ${failed} failed` : ''}${lackTold(sheet.results, order)}`, CREATED_MS);
+  const [named, ...others] = new Set(peopleIn(concept, openProject().characters));
+  if (!named || others.length) return makeNew(dialog, order);
+  const isTheirs = await askEither({
+    title: `Is this sheet for “${named.name}”?`,
+    message: 'The description names them, and they are in the cast already. The new views become theirs, or somebody new joins the cast.',
+    yes: 'Yes, theirs',
+    other: 'Somebody new',
+  });
+  if (isTheirs !== undefined && !isRunning()) await (isTheirs ? makeFor(named, dialog, order) : makeNew(dialog, order));
 }
 
 async function takeSheet(index: number, button: HTMLButtonElement): Promise<void> {
