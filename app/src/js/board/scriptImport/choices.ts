@@ -1,17 +1,22 @@
+import type { ClaudeKey } from '../../../../llm/claudeModels.ts';
 import type { Choice } from '../../common/options.ts';
 
 /** What can be chosen for the breakdown of a script. */
 
-export const CLAUDE_MODELS: readonly Choice[] = [
-  ['claude-opus-5-5', 'Opus 5.5 (newest, best quality)'],
-  ['claude-fable-5-2', 'Fable 5.2 (deepest reasoning, most expensive)'],
-  ['claude-sonnet-5-5', 'Sonnet 5.5 (fast, affordable)'],
-  ['claude-haiku-5-5', 'Haiku 5.5 (fastest, cheapest)'],
-  ['claude-opus-5', 'Opus 5'],
-  ['claude-opus-4-7', 'Opus 4.8'],
-  ['claude-sonnet-4-6', 'Sonnet 4.6'],
-  ['claude-haiku-4', 'Haiku 4.5'],
-];
+/** Whatever the settings can name: a model that is missing here would be replaced by the first one, without a word. */
+const CLAUDE: Readonly<Record<ClaudeKey, string>> = {
+  'claude-opus-5-5': 'Opus 5.5 (newest, best quality)',
+  'claude-fable-5-2': 'Fable 5.2 (deepest reasoning, most expensive)',
+  'claude-sonnet-5-5': 'Sonnet 5.5 (fast, affordable)',
+  'claude-haiku-5-5': 'Haiku 5.5 (fastest, cheapest)',
+  'claude-opus-5': 'Opus 5',
+  'claude-opus-4-7': 'Opus 4.8',
+  'claude-sonnet-5': 'Sonnet 5',
+  'claude-sonnet-4-6': 'Sonnet 4.6',
+  'claude-haiku-4': 'Haiku 4.5',
+};
+
+export const CLAUDE_MODELS: readonly Choice[] = Object.entries(CLAUDE);
 
 export const OPENAI_MODELS: readonly Choice[] = [
   ['gpt-6.1-sol', 'GPT-6.1 Sol (newest)'],
