@@ -3,6 +3,7 @@ import { openFilm, sessionMark } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
+import { noRoomIn } from '../files/noRoom.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
 import { readLearnedStyles } from '../settings/learnedStyles.ts';
 import { getPreset } from '../settings/presetStore.ts';
@@ -34,7 +35,7 @@ async function keepPart(folder: string, { script, index, storyboards }: PartOf, 
 
 /** From a script to the board: the breakdown itself, and its way into a film. */
 export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
-  const { database, jobs, platform, session, web } = studio;
+  const { database, jobs, platform, session, userData, web } = studio;
 
   const promptOf = ({ customPrompt, presetId }: StoryboardWish): string =>
     typeof customPrompt === 'string' ? customPrompt : (getPreset(presetFolder(studio), textOrEmpty(presetId))?.systemPrompt ?? '');
@@ -60,7 +61,11 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
           return { ...refuse(messageOf(error)), truncated: isMarked(error, 'truncated') };
         }
       };
-      if (!of) return jobs.runBeside(read);
+      if (!of) {
+        // What is for no film yet, its page keeps among the studio's own data.
+        const noRoom = await noRoomIn(userData);
+        return noRoom ? refuse(noRoom) : jobs.runBeside(read);
+      }
       const open = openFilm(session);
       if (!open.ok) return open;
       const { folder } = open.film;

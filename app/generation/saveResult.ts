@@ -1,10 +1,11 @@
-import { stat, statfs } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { messageOf } from '../core/answers.ts';
 import { mediaBaseName } from '../core/fileNames.ts';
 import { idCharacters } from '../core/ids.ts';
 import { isFolder } from '../files/exists.ts';
+import { noRoomIn } from '../files/noRoom.ts';
 import { ensureFolder, tryPlace } from '../files/wholeFile.ts';
 import { downloadNewFile } from '../net/download.ts';
 import { pointless } from '../net/orders.ts';
@@ -24,22 +25,14 @@ export type Place = {
 export const describe = ({ label }: { label: string }, { shotCode, shotId }: Place): string =>
   [label, shotCode && `for ${shotCode}`, shotId && `(${shotId})`].filter(Boolean).join(' ');
 
-/** Enough for any result and the film that names it. */
-const ROOM_BYTES = 50 * 2 ** 20;
-
-/** Some drives don't tell, and claim to have no blocks at all. */
-async function isFull(folder: string): Promise<boolean> {
-  const drive = await statfs(folder).catch(() => null);
-  return drive !== null && drive.blocks > 0 && drive.bavail * drive.bsize < ROOM_BYTES;
-}
-
 /** Before anything is bought: what can't be kept in the film, or in its folder of `results`, would be paid for and lost. */
 export async function refuseNowhere({ projectFolder }: Pick<Place, 'projectFolder'>, results?: string): Promise<void> {
   if (!projectFolder || !(await isFolder(projectFolder))) throw pointless('Project folder invalid');
   if (await isHeldElsewhere(projectFolder)) {
     throw pointless('Another copy of the studio works on this film now, so nothing was ordered. Open the film again to go on here.');
   }
-  if (await isFull(projectFolder)) throw pointless('The disk of this film is full. Nothing was ordered.');
+  const noRoom = await noRoomIn(projectFolder);
+  if (noRoom) throw pointless(noRoom);
   if (results === undefined) return;
   try {
     // The folder may belong to another account of this computer.

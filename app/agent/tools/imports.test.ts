@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
+import { fullDisk } from '../../../test/support/fullDisk.ts';
 import { gate, when } from '../../../test/support/gate.ts';
 import { picture } from '../../../test/support/media.ts';
 import { openFilm } from '../../../test/support/openFilm.ts';
@@ -120,6 +121,27 @@ test('a script that broke off goes into the film once the same call has read the
   assert.match(String(note), /Backups/);
   assert.deepEqual(told, { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
   assert.deepEqual([(await now()).acts.map(({ title }) => title), asked.length], [['ACT 1', 'ACT 2', 'ACT 3'], 5]);
+});
+
+test('once the disk is full no door pays for more of a script, and with room again only the rest is', async (t) => {
+  const { file, card, script, asked, studio } = await desk(t);
+  const path = await file('harbour.txt', SCRIPT);
+  let makeRoom!: () => void;
+  script.push(() => {
+    ({ makeRoom } = fullDisk(t));
+    return part('ACT 1');
+  });
+  const { imported, error } = await (await card('import_script', { path, detail: 'maximum' })).run();
+  assert.equal(imported, false);
+  assert.match(String(error), /The disk of .* is full.*1 of 3 parts/);
+  const { aiGenerateStoryboard } = storyboardHandlers(studio);
+  const wish = { scriptText: SCRIPT, customPrompt: 'In one take.' };
+  for (const of of [undefined, { script: SCRIPT, targetSec: 0, index: 1, storyboards: [null, null, null] }]) {
+    assert.match(JSON.stringify(await aiGenerateStoryboard({ ...wish, of })), /The disk of .* is full/);
+  }
+  assert.equal(asked.length, 1);
+  makeRoom();
+  assert.equal((await card('import_script', { path })).card.chunks, 3, 'two parts, and the look');
 });
 
 test('a script that broke off on the board is gone on with as it was begun there, unless another way is named', async (t) => {

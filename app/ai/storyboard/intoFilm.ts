@@ -3,6 +3,7 @@ import { readNumber, type Dict } from '../../core/values.ts';
 import { hasLook, impliesLook } from '../../film/looks/filmLook.ts';
 import { nameSpeakers } from '../../film/speech/dialogue.ts';
 import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
+import { noRoomIn } from '../../files/noRoom.ts';
 import { countActsOn } from '../../intake/script/acts.ts';
 import { keepScreenplay, ownCopy, type Screenplay } from '../../intake/script/screenplay.ts';
 import { beatsOf, keepBeatsApart } from '../../intake/script/storyboards.ts';
@@ -77,8 +78,13 @@ export async function countInFilm(folder: string, script: string): Promise<numbe
 }
 
 /** Why nothing is read for a film that the answer could not be written into. */
-export const refuseElsewhere = async (folder: string): Promise<Refusal | null> =>
-  (await isHeldElsewhere(folder)) ? refuse('Another copy of the studio works on this film now, so nothing further was read. Open the film again to go on here.') : null;
+export async function refuseElsewhere(folder: string): Promise<Refusal | null> {
+  if (await isHeldElsewhere(folder)) {
+    return refuse('Another copy of the studio works on this film now, so nothing further was read. Open the film again to go on here.');
+  }
+  const noRoom = await noRoomIn(folder);
+  return noRoom ? refuse(noRoom) : null;
+}
 
 const IN_HAND = 'A script or storyboard is being read into this film already. Wait for its end, and look at the film before you ask again.';
 

@@ -37,6 +37,7 @@ export async function paidPages(userData: string, order: Reading): Promise<Paid>
   const answers = await keptAside(aside);
   return {
     kept: {
+      folder: userData,
       of: (page) => pageIn(answers[page - 1]),
       async keep(page, read) {
         answers[page - 1] = read;

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
 import { stillClock } from '../../../test/support/clock.ts';
+import { fullDisk } from '../../../test/support/fullDisk.ts';
 import { when } from '../../../test/support/gate.ts';
 import { languageModels, type Reply } from '../../../test/support/languageModels.ts';
 import { pdfFile, storyboardPage, type DrawnRow } from '../../../test/support/pdf.ts';
@@ -120,7 +121,7 @@ test('a page whose answer is cut off was not read, and is asked for again', asyn
   const found = { text: '[{"shotId":"1","box":[0.1,0.1,0.9,0.5]}]', usage: { input: 10, output: 5 } };
   reply(/STORYBOARD/, found, { ...found, cutOff: true });
   await write(drawing, drawing);
-  const { unreadPages, usage } = await importStoryboardPdf(studio.web, { ...order, kept: { of: () => undefined, keep: async (page) => void kept.push(page) } });
+  const { unreadPages, usage } = await importStoryboardPdf(studio.web, { ...order, kept: { folder: studio.userData, of: () => undefined, keep: async (page) => void kept.push(page) } });
   assert.deepEqual([kept, unreadPages, usage.output_tokens], [[1], [{ page: 2, error: 'There was more on it than fits one answer.' }], 10]);
 });
 
@@ -229,6 +230,26 @@ test('after signing out no further page is paid for, and nothing that was is los
   assert.ok(answer.ok);
   assert.deepEqual([asked.length, answer.panelSaved, answer.unreadPages.map(({ page }) => page)], [1, 3, [2, 3]]);
   assert.equal(boardShots(await loadProject(folder)).length, 3);
+});
+
+test('once the disk is full no further page is paid for, and with room again only those that were not read are', async (t) => {
+  const { studio, folder, pdfPath, write, reply, asked, importStoryboardPdf: ask } = await desk(t);
+  saveApiKey(studio, 'sk-secret');
+  let makeRoom!: () => void;
+  reply(/STORYBOARD/, () => {
+    ({ makeRoom } = fullDisk(t));
+    return { text: '[]' };
+  }, { text: '[]' });
+  await write(...['1', '2', '3'].map((id) => storyboardPage([{ id, story: `Story ${id}.` }])));
+  studio.dialogAnswers.push([pdfPath], folder);
+  const answer = await ask();
+  assert.match(answer.ok ? answer.told.join(' ') : '', /Claude could not read pages 2–3: The disk of .* is full/);
+  assert.equal(asked.length, 1);
+
+  makeRoom();
+  studio.dialogAnswers.push([pdfPath], studio.userData);
+  assert.ok((await ask()).ok);
+  assert.equal(asked.length, 3);
 });
 
 test('pages that were read before the studio was killed are not paid for again, whichever folder is chosen then', async (t) => {

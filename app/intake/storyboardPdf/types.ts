@@ -19,6 +19,7 @@ export type PageRead = { rows: Dict[]; usage: TokenUsage };
 
 /** Where whatever was paid for waits until the storyboard is in a film. */
 export type PagesKept = {
+  folder: string;
   of(page: number): PageRead | undefined;
   keep(page: number, read: PageRead): Promise<void>;
   /** Why a page is not asked about any more. */

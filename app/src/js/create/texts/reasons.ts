@@ -42,6 +42,10 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ['“{t}” can’t be taken in: save it as JPEG.', '„{1}“ lässt sich nicht übernehmen: Sichere es als JPEG.'],
   ['“{t}” can’t be read as a picture.', '„{1}“ lässt sich nicht als Bild lesen.'],
   ['The disk is full.', 'Das Laufwerk ist voll.'],
+  [
+    'The disk of {t} is full, so nothing further was ordered. Make room on it, then ask again.',
+    'Das Laufwerk von {1} ist voll, deshalb wurde nichts weiter bestellt. Schaff dort Platz und versuch es noch einmal.',
+  ],
   ['Not found: ', 'Nicht gefunden: '],
   ['You have no permission for this: ', 'Dafür fehlt dir die Berechtigung: '],
   ['The disk is write-protected: ', 'Das Laufwerk ist schreibgeschützt: '],
