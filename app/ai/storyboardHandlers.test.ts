@@ -161,7 +161,7 @@ test('no shots are replaced for which something has been begun while the look wa
 });
 
 test('a storyboard becomes a film of its own, in a folder without one', async (t) => {
-  const { studio, folder, aiCreateNewFromStoryboard } = await desk(t);
+  const { studio, folder, aiCreateNewFromStoryboard, findScriptBegun } = await desk(t);
   const empty = join(studio.userData, 'New');
   await mkdir(empty);
   studio.dialogAnswers.push(null, folder, empty);
@@ -175,10 +175,14 @@ test('a storyboard becomes a film of its own, in a folder without one', async (t
   const [act] = normalizeStoryboard({ acts: [{ shots: [{ code: 'LAMP', vo: 'MARA: Who is there?' }] }] }).acts;
   const story = { ...STORY, acts: [...STORY.acts, act!], ai: { image: { characterContext: 'Mara: red coat' } } };
   const ask = () => aiCreateNewFromStoryboard(story, SCRIPT);
+  // It was read beside the film that is open.
+  await keepBegun(folder, SCRIPT, mannerOf({ systemPrompt: 'In one take.' }), [STORY]);
   assert.deepEqual(await ask(), { ok: false, error: 'cancelled' });
   assert.match(JSON.stringify(await ask()), /already contains a project/);
+  assert.ok(await findScriptBegun(SCRIPT), 'paid for, and in no film yet');
   const made = await ask();
   assert.ok(made.ok && made.folderPath === empty);
+  assert.equal(await findScriptBegun(SCRIPT), null);
   const { acts, ai, name } = await loadProject(empty);
   const { code, vo, voSpeaker } = boardShots({ acts }).at(-1)!;
   assert.deepEqual([code, vo, voSpeaker], ['LAMP_2', 'Who is there?', 'MARA']);

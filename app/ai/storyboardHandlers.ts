@@ -115,6 +115,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
 
     aiCreateNewFromStoryboard: (storyboard, script) =>
       answering(async () => {
+        const open = openFilm(session);
         const startIn = await getDefaultProjectDir(studio);
         // Before the first film there is none, and the dialog would start among whatever was used last.
         await mkdir(startIn, { recursive: true }).catch(() => undefined);
@@ -124,9 +125,12 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
           return refuse('This folder already contains a project — pick an empty folder or open the existing project instead.');
         }
         const folderPath = await folderForFilm(studio, chosen, storyboard.name);
-        const kept = await keepScreenplay(folderPath, textOrEmpty(script));
+        const scriptText = textOrEmpty(script);
+        const kept = await keepScreenplay(folderPath, scriptText);
         const film = { ...storyboard, ai: { ...storyboard.ai, ...(kept && { script: kept }) } };
         await saveProject(folderPath, filmOfStoryboard(studio, film));
+        // It was read on the board of another film, whose folder may be handed on.
+        if (open.ok) await forgetBegun(open.film.folder, scriptText);
         const { name, color } = storyboard;
         return { ok: true as const, id: database.linkProject(folderPath, name, color || undefined), folderPath };
       }),

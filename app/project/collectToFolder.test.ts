@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
+import { keepAside, printOf } from '../files/keptAside.ts';
 import { collectToFolder } from './collectToFolder.ts';
 import type { CollectOptions, CollectStats } from './types.ts';
 import type { Project, Shot } from './records.ts';
@@ -106,8 +107,9 @@ test('the colour tables that were picked come along, since another computer may 
   }
 });
 
-test('a full copy is the whole folder, with the outside files brought in', async (t) => {
+test('a full copy is the whole folder, with the outside files brought in, and without a script that was read there for another film', async (t) => {
   const { root, source, target } = await makeProject(t);
+  await keepAside({ folder: source, kind: 'script-import', source: printOf('Another story'), print: '' }, [{ name: 'Another story' }]);
   await symlink(source, join(source, 'ai', 'loop'), 'junction');
   const { dest, stats } = await collected(source, target, {});
   assert.deepEqual(await filesIn(dest), [

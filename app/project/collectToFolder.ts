@@ -9,6 +9,7 @@ import { copyTree } from '../files/copyTree.ts';
 import { createFresh } from '../files/createFresh.ts';
 import { isFile, isFolder } from '../files/exists.ts';
 import { isReallyWithin } from '../files/isWithin.ts';
+import { isKeptAside } from '../files/keptAside.ts';
 import { mediaFile } from '../files/mediaFile.ts';
 import { readRegular } from '../files/regularFile.ts';
 import { boardShots } from './boardOrder.ts';
@@ -250,13 +251,14 @@ async function listedBefore({ source }: Copy): Promise<(path: string) => boolean
 
 async function copyWhole(copy: Copy, includeBackups: boolean): Promise<void> {
   const isListed = await listedBefore(copy);
-  copy.stats.filesCopied = await copyTree(
-    copy.source,
-    copy.dest,
+  const isLeftOut = (path: string): boolean =>
     // With its lock, the copy would count as open elsewhere on the next machine.
-    (path) => path === join(copy.source, LOCK_FILE) || (!includeBackups && BACKUPS.includes(basename(path))) || isListed(path),
-    composedName,
-  );
+    path === join(copy.source, LOCK_FILE) ||
+    // What is in no film yet may be the story of another one.
+    isKeptAside(basename(path)) ||
+    (!includeBackups && BACKUPS.includes(basename(path))) ||
+    isListed(path);
+  copy.stats.filesCopied = await copyTree(copy.source, copy.dest, isLeftOut, composedName);
   try {
     await consolidate(copy);
   } catch (error) {

@@ -28,6 +28,9 @@ export function mannerOf(...wishes: readonly (Partial<Manner> | Dict)[]): Manner
 
 const placeOf = (folder: string, script: string) => ({ folder, kind: 'script-import', source: printOf(asTyped(script)) });
 
+/** Where the look waits that was read from a script: whoever asked for it may be gone before it has come. */
+export const lookAside = (folder: string, script: string) => ({ ...placeOf(folder, script), kind: 'script-look', print: '' });
+
 type Begun = { manner: Manner; answers: unknown[] };
 
 /** Nothing once the script is in the film. */
@@ -49,7 +52,11 @@ export async function goOnWith(folder: string, script: string, wish: Partial<Man
 export const keepBegun = (folder: string, script: string, manner: Manner, answers: readonly unknown[]): Promise<void> =>
   keepAside({ ...placeOf(folder, script), print: manner }, answers);
 
-export const forgetBegun = (folder: string, script: string): Promise<void> => forgetAside(placeOf(folder, script));
+/** Called once the script is in a film. */
+export async function forgetBegun(folder: string, script: string): Promise<void> {
+  await forgetAside(placeOf(folder, script));
+  await forgetAside(lookAside(folder, script));
+}
 
 export const storyboardsIn = (parts: readonly ScriptPart[], answers: readonly unknown[]): (GeneratedStoryboard | null)[] =>
   parts.map(({ scenes }, index) => {

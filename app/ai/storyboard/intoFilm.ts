@@ -2,7 +2,7 @@ import { refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { readNumber, type Dict } from '../../core/values.ts';
 import { hasLook, impliesLook } from '../../film/looks/filmLook.ts';
 import { nameSpeakers } from '../../film/speech/dialogue.ts';
-import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
+import { keepAside, keptAside, printOf } from '../../files/keptAside.ts';
 import { noRoomIn } from '../../files/noRoom.ts';
 import { countActsOn } from '../../intake/script/acts.ts';
 import { keepScreenplay, ownCopy, type Screenplay } from '../../intake/script/screenplay.ts';
@@ -17,6 +17,7 @@ import { changeProject, isHeldElsewhere, loadProject, normalizeProject } from '.
 import type { Act, LoadedProject, Project } from '../../project/records.ts';
 import { numberOfScene, sceneNumbers } from '../../project/scenes.ts';
 import { deriveScriptLook } from '../scriptLook.ts';
+import { lookAside } from './begun.ts';
 import { asTyped } from './breakDown.ts';
 
 /** What stays of a film whose story is replaced: all but its acts and the timeline, which names their shots. */
@@ -53,9 +54,6 @@ function appendStory(project: LoadedProject, acts: GeneratedAct[], script: Scree
   }
   project.acts.push(...added);
 }
-
-/** Whoever asked for it may be gone before it has come. It is paid for, and waits for the next try. */
-const lookAside = (folder: string, script: string) => ({ folder, kind: 'script-look', source: printOf(asTyped(script)), print: '' });
 
 async function lookOf(web: ModelWeb, folder: string, order: Parameters<typeof deriveScriptLook>[1]): Promise<string | undefined> {
   const aside = lookAside(folder, order.scriptText);
@@ -171,7 +169,5 @@ export async function storyIntoFilm(
     codesApart(added, boardShots({ acts: project.acts.slice(0, before) }));
     return null;
   });
-  if (refusal) return refusal;
-  await forgetAside(lookAside(folder, scriptText));
-  return { ok: true, isReplaced };
+  return refusal ?? { ok: true, isReplaced };
 }
