@@ -114,7 +114,7 @@ test('a clip is told by its content, and shows a shot that has no still of its o
   await writeFile(join(folder, 'a.mp4'), await readFile(join(folder, replaced.video)));
   const first = await video({ shot: 'two', path: 'a.mp4' });
   assert.ok(first.ok && first.imageSet && first.image);
-  assert.match(first.note, /The shot is 5 s, the clip 2 s — the cut holds the last frame/);
+  assert.match(first.note, /The shot is 5 s, the clip 2 s — the cut holds the last frame.*Pass matchDuration:true/);
   assert.equal((await shotNow('two')).src, first.image);
   assert.match(first.image, /^imports\/adopted\//);
   const second = await video({ shot: 'two', path: 'a.mp4', matchDuration: true });
@@ -122,6 +122,12 @@ test('a clip is told by its content, and shows a shot that has no still of its o
   assert.deepEqual([(await shotNow('two')).src, (await shotNow('two')).duration], [second.image, 2]);
   assert.ok((await video({ shot: 'two', url: `${origin}/slow` })).ok);
   assert.equal((await shotNow('two')).src, 'paid.png', 'a still that came while the clip was fetched stays');
+
+  // What is spoken there takes longer than the clip, whatever length the shot is given.
+  await patchShot(folder, 'two', (shot) => void (shot.vo = 'Nobody has lit the lamp up there since the storm'));
+  const spoken = await video({ shot: 'two', path: 'a.mp4' });
+  assert.ok(spoken.ok);
+  assert.match(spoken.note, /The shot is 2 s and takes \d\.?\d* s in the film, the clip 2 s — the cut holds the last frame for the rest\.(?!.*matchDuration)/);
 
   const before = (await taken()).length;
   await writeFile(join(folder, 'list.mp4'), `#EXTM3U\n#EXTINF:2\n${join(folder, 'a.mp4')}\n`);

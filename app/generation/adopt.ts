@@ -14,12 +14,15 @@ import { readHead } from '../files/regularFile.ts';
 import { sha256File } from '../files/sha256File.ts';
 import { inTemporaryFolder } from '../files/temporaryFolder.ts';
 import { copyOf, ensureFolder, newFile } from '../files/wholeFile.ts';
+import { lengthChosen } from '../film/shots/shotChoices.ts';
 import { fetchLink } from '../net/fetchLink.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Shot } from '../project/records.ts';
 import { shotMeant } from '../project/shotNames.ts';
+import { hasOwnCut } from '../render/cutItems.ts';
 import { probeMedia } from '../render/ffmpeg/probes.ts';
 import type { Machine } from '../studio.ts';
+import { secondsNeeded } from './neededSeconds.ts';
 import { chooseStill, hasOwnStill, letGoOf, showClip, showStill, tellLetGo } from './shotGen/history.ts';
 import { patchShot } from './shotGen/persist.ts';
 import { posterOf } from './shotGen/poster.ts';
@@ -168,19 +171,18 @@ function clipType(head: Buffer): string {
   return head.toString('hex', 0, 4) === '1a45dfa3' ? '.webm' : '';
 }
 
-function hintsFor(clip: { seconds: number; codec: string }, shotSeconds: number, hadClip: boolean): string[] {
-  const { seconds, codec } = clip;
-  const use = shotSeconds > seconds ? 'the cut holds the last frame for the rest' : `the cut uses the first ${shotSeconds} s`;
-  return [
-    ...(hadClip ? ['The previous clip is kept in the clip versions.'] : []),
-    ...(Math.abs(shotSeconds - seconds) > 0.05
-      ? [
-          `The shot is ${shotSeconds} s, the clip ${seconds} s — ${use}. Pass matchDuration:true (or zemro_set_shot_duration) to make the shot as long as ` +
-            'the clip.',
-        ]
-      : []),
-    ...(PLAYABLE.test(codec) ? [] : [`Codec "${codec}" may not play in the app preview; convert to H.264 MP4 if the ▶ button stays black.`]),
-  ];
+/** Seconds of a clip, of the shot it was put into, and of those that the film needs there at least. */
+type Lengths = { clip: number; shot: number; needed: number };
+
+/** What the film makes of a clip that is longer or shorter than it needs. */
+function lengthTold({ clip, shot, needed }: Lengths, hasCut: boolean): string {
+  const shown = Math.max(shot, needed);
+  if (Math.abs(shown - clip) <= 0.05) return '';
+  const inFilm = needed > shot ? ` and takes ${needed} s in the film` : '';
+  const use = shown > clip ? 'the cut holds the last frame for the rest' : `the cut uses the first ${shown} s`;
+  const helps = !hasCut && clip >= needed;
+  const way = helps ? ' Pass matchDuration:true (or zemro_set_shot_duration) to make the shot as long as the clip.' : '';
+  return `The shot is ${shot} s${inFilm}, the clip ${clip} s — ${use}.${way}`;
 }
 
 async function adoptClip({ machine, folder, signal }: Place, { shot, path }: Given, wish: AdoptClipWish) {
@@ -210,15 +212,19 @@ async function adoptClip({ machine, folder, signal }: Place, { shot, path }: Giv
     if (isShown) showAdopted(fresh, frame, label, isInPlace);
     showClip(fresh, video, label);
     if (isShown) fresh.videoPoster = frame;
-    if (wish.matchDuration) fresh.duration = Math.max(SHORTEST_SHOT, seconds);
+    if (wish.matchDuration) Object.assign(fresh, lengthChosen(Math.max(SHORTEST_SHOT, seconds), fresh));
     after = fresh;
   });
   const imageSet = frame !== undefined && after.src === frame;
   const shotSeconds = after.duration || USUAL_SECONDS;
+  const film = await loadProject(folder);
+  const needed = hundredths((await secondsNeeded(machine, folder, film, [after])).get(shot.id)!);
   const notes = [
     `Attached as the clip of ${shot.code}.`,
     imageSet ? 'Its first frame is now the shot image (previous image kept as a version).' : 'The shot image is unchanged.',
-    ...hintsFor({ seconds, codec: probed.vcodec }, shotSeconds, previousVideo !== ''),
+    previousVideo && 'The previous clip is kept in the clip versions.',
+    lengthTold({ clip: seconds, shot: shotSeconds, needed }, hasOwnCut(film.timeline)),
+    !PLAYABLE.test(probed.vcodec) && `Codec "${probed.vcodec}" may not play in the app preview; convert to H.264 MP4 if the ▶ button stays black.`,
   ];
   return {
     changed: 1,
@@ -236,7 +242,7 @@ async function adoptClip({ machine, folder, signal }: Place, { shot, path }: Giv
     imageSet,
     ...(imageSet && { image: frame }),
     videoVersions: after.videoVersions.length,
-    note: notes.join(' '),
+    note: notes.filter(Boolean).join(' '),
   };
 }
 

@@ -25,9 +25,9 @@ export async function secondsNeeded(
   folder: string,
   { cutGenre, timeline }: Pick<Project, 'cutGenre' | 'timeline'>,
   shots: readonly Shot[],
+  probe = ffmpeg && probing(ffmpeg),
 ): Promise<ReadonlyMap<string, number>> {
   const { template } = cutStyleOf(userData, cutGenre);
-  const probe = ffmpeg && probing(ffmpeg);
   const inCut = secondsInCut(timeline);
   return new Map(
     await Promise.all(

@@ -47,7 +47,10 @@ test('every fault of a clip or a recording is found, and nothing that is no faul
     [{ ...voice, voProbe: probe(0), voStale: true }, ['vo_kaputt', 'vo_veraltet']],
     [{ ...voice, voProbe: probe(4.25), voPlanSec: 4 }, []],
     [{ ...voice, voProbe: probe(9), voPlanSec: 4, shotDur: 3 }, ['vo_zu_lang']],
-    [{ ...voice, voProbe: probe(3.3), voPlanSec: 4, shotDur: 3 }, ['vo_ueber_shot']],
+    // The film makes room for the line, and a clip has to last as long.
+    [{ ...voice, voProbe: probe(3.3), voPlanSec: 4, shotDur: 3 }, []],
+    [{ ...clip, videoProbe: probe(3), filmSec: 4 }, ['clip_laenge']],
+    [{ ...clip, videoProbe: probe(4), filmSec: 4 }, []],
   ];
   for (const [row, codes] of cases) {
     assert.deepEqual(checkRow(row).map(({ code }) => code), codes, JSON.stringify(row));

@@ -30,6 +30,8 @@ export type MediaRow = {
   code?: string;
   id?: string;
   shotDur?: number;
+  /** What the film needs of it for its line and its cut, however short the shot was planned. */
+  filmSec?: number;
   videoRel?: string;
   videoFehlt?: boolean;
   videoProbe?: ProbeResult | null;
@@ -45,7 +47,7 @@ export type MediaRow = {
   bestellt?: { h?: number } | null;
 };
 
-export type VoFit = { real: number; plan: number; shot: number; ueberPlan: number; ueberShot: number };
+export type VoFit = { real: number; plan: number; ueberPlan: number };
 
 export type MediaSummary = {
   geprueft: number;
@@ -82,17 +84,11 @@ export function parseProbe(text: string | null | undefined): ProbeResult {
 
 const numberOrZero = (value: unknown): number => readNumber(value) || 0;
 
-/**
- * By how much a recording outlasts the cut's plan and the shot's current duration. Two different faults: over the
- * plan, the sentence breaks off in the finished film; over the shot, a new cut heals it.
- */
-export function voFits(seconds: { realSec?: unknown; planSec?: unknown; shotSec?: unknown }): VoFit {
+/** By how much a recording outlasts the cut's plan, so that the sentence breaks off in the finished film. */
+export function voFits(seconds: { realSec?: unknown; planSec?: unknown }): VoFit {
   const real = numberOrZero(seconds.realSec);
   const plan = numberOrZero(seconds.planSec);
-  const shot = numberOrZero(seconds.shotSec);
-  const over = (limit: number): number =>
-    limit > 0 && real > limit + VO_TOLERANZ ? hundredths(real - limit) : 0;
-  return { real, plan, shot, ueberPlan: over(plan), ueberShot: over(shot) };
+  return { real, plan, ueberPlan: plan > 0 && real > plan + VO_TOLERANZ ? hundredths(real - plan) : 0 };
 }
 
 type Found = Pick<CheckFinding, 'level' | 'code' | 'text'>;
@@ -122,7 +118,7 @@ function checkClip(row: MediaRow): Found[] {
       'war.';
     findings.push(found(INFO, 'clip_stumm', text));
   }
-  const planned = numberOrZero(row.shotDur);
+  const planned = Math.max(numberOrZero(row.shotDur), numberOrZero(row.filmSec));
   if (planned > 0 && Math.abs(clip.dur - planned) > 0.5) {
     // Models make no clip as short as most shots: what is over is cut off, and nothing is wrong with it.
     const isLonger = clip.dur > planned;
@@ -140,21 +136,12 @@ function checkClip(row: MediaRow): Found[] {
 
 function checkLength(row: MediaRow, recorded: number): Found[] {
   if (recorded <= 0) return [found(HOCH, 'vo_kaputt', 'Die Sprachdatei ist da, aber leer oder unlesbar.')];
-  const fit = voFits({ realSec: recorded, planSec: row.voPlanSec, shotSec: row.shotDur });
-  if (fit.ueberPlan) {
-    const text =
-      `Die Aufnahme dauert ${fit.real} s, der Schnitt plant aus dem Text nur ${fit.plan} s ein (${fit.ueberPlan} s ` +
-      'zu wenig) — der Satz bricht im Film ab. Abhilfe: Zeile kürzen oder die Shotdauer von Hand auf mindestens ' +
-      `${Math.ceil(fit.real + 0.5)} s setzen.`;
-    return [found(HOCH, 'vo_zu_lang', text)];
-  }
-  if (fit.ueberShot) {
-    const text =
-      `Die Aufnahme (${fit.real} s) ist länger als die aktuelle Shotdauer (${fit.shot} s). Ein neuer Schnitt heilt ` +
-      'das; ein Zeitleisten-Export nicht.';
-    return [found(WARN, 'vo_ueber_shot', text)];
-  }
-  return [];
+  const { real, plan, ueberPlan } = voFits({ realSec: recorded, planSec: row.voPlanSec });
+  if (!ueberPlan) return [];
+  const text =
+    `Die Aufnahme dauert ${real} s, der Schnitt plant aus dem Text nur ${plan} s ein (${ueberPlan} s zu wenig) — der Satz ` +
+    `bricht im Film ab. Abhilfe: Zeile kürzen oder die Shotdauer von Hand auf mindestens ${Math.ceil(real + 0.5)} s setzen.`;
+  return [found(HOCH, 'vo_zu_lang', text)];
 }
 
 function checkVoice(row: MediaRow): Found[] {
