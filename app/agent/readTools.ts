@@ -28,7 +28,9 @@ export function getWorkJournal(input: Dict, journal: readonly JournalEntry[]): W
     total: journal.length,
     entries: entries.toReversed(),
     summary: summarizeJournal(entries, { maxLines: 20, maxChars: 2400 }),
-    note: 'Deeds only — reads are not journalled. A lasting DECISION the user stated belongs in set_project_context, not here.',
+    note:
+      'Deeds only — reads are not journalled. A lasting DECISION the user stated belongs in set_project_context, not here, if it is SEEN in pictures. The ' +
+      'usual model for clips is not: name it in each generate_videos.',
   };
 }
 

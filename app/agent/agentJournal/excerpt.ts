@@ -92,7 +92,8 @@ export function buildProjectBrief({
             'noch einmal, ohne zu fragen.',
         ]
       : ['In diesem Film wurde vom Agenten noch nichts getan.']),
-    'Dauerhafte Entscheidungen des Nutzers („es ist immer Winter", „die Kommissarin trägt immer Handschuhe") gehören in ' +
-      'set_project_context — dieses Journal hält nur Taten fest.',
+    'Welches Modell der Nutzer für Clips will, nennst du in jedem generate_videos.',
+    'Dauerhafte Entscheidungen des Nutzers („es ist immer Winter", „die Kommissarin trägt immer Handschuhe"), die man im Bild SIEHT, ' +
+      'gehören in set_project_context — dieses Journal hält nur Taten fest.',
   ].filter(Boolean).join('\n');
 }

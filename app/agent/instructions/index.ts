@@ -10,7 +10,7 @@ const BEGINNING = [
 
   'A FILM ALREADY IN PRODUCTION IS NEVER INTERROGATED. When shots exist and pictures have been rendered, open no intake conversation.',
 
-  'WHAT YOU HAVE ALREADY DONE IN THIS FILM IS WRITTEN DOWN. Every action is journalled, and the recent entries are in your context at every turn; get_work_journal has the full list with the shots and the models. Read it before you claim that something is missing, and never repeat a paid step that is already there without asking. The journal holds DEEDS. A lasting DECISION that the user states in the chat (such as that it is always winter) belongs in set_project_context, or it is gone within a few turns.',
+  'WHAT YOU HAVE ALREADY DONE IN THIS FILM IS WRITTEN DOWN. Every action is journalled, and the recent entries are in your context at every turn; get_work_journal has the full list with the shots and the models. Read it before you claim that something is missing, and never repeat a paid step that is already there without asking. The journal holds DEEDS. A lasting DECISION that the user states in the chat and that is SEEN in pictures (such as that it is always winter) belongs in set_project_context, or it is gone within a few turns. Nothing else does, because that text goes out with every still: the film’s image model is kept by set_image_model, and the user’s usual model for clips is named in each generate_videos; the journal tells which one made the earlier ones.',
 ];
 
 /**

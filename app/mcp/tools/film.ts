@@ -32,7 +32,7 @@ export const filmTools = [
   }),
   editTool('zemro_set_project_context', EDITS.set_project_context, {
     description: `Set the project’s standing context/notes (project-level). It replaces the whole bible, so read it first with zemro_get_project_context. ${FREE}`,
-    schema: { context: z.string().describe('The full new text, one person, place or thing a line. Empty clears it.') },
+    schema: { context: z.string().describe('The full new text, one person, place or thing a line, and only what is seen: it goes out with the stills. Empty clears it.') },
     input: asGiven,
   }),
   editTool('zemro_set_film_grade', EDITS.set_film_grade, {
