@@ -228,6 +228,8 @@ export type AudioTrackClip = {
   volumeKeyframes: Keyframe[];
   beatId: string;
   voText: string;
+  /** The mark of what its shot said when other words were typed onto it. */
+  voTextFor?: string;
   voiceId: string;
 };
 

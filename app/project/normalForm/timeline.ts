@@ -85,6 +85,9 @@ const CLIP: Rules<TimelineClip> = {
 
 const OVERLAY_CLIP: Rules<TimelineClip> = { ...CLIP, track: wholeWithin(1, 8) };
 
+/** Tells whether words are still the same. */
+const mark: Rule<string | undefined> = (value) => textOrEmpty(value).slice(0, 40) || undefined;
+
 const AUDIO_CLIP: Rules<AudioTrackClip> = {
   id: safeId,
   shotId: ids(40),
@@ -97,6 +100,7 @@ const AUDIO_CLIP: Rules<AudioTrackClip> = {
   volumeKeyframes: keyframes,
   beatId: ids(40),
   voText: (value) => textOrEmpty(value).slice(0, 4000),
+  voTextFor: mark,
   voiceId: ids(60),
 };
 
@@ -163,7 +167,7 @@ const CUE: Rules<SubtitleCue> = {
   text: cueText(600),
   speaker: cueText(80),
   soundId: (value) => (isId(value) ? value : undefined),
-  saidFor: (value) => textOrEmpty(value).slice(0, 40) || undefined,
+  saidFor: mark,
 };
 
 export const cuesInOrder = (value: unknown): SubtitleCue[] | undefined =>

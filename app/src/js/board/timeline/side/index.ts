@@ -2,7 +2,7 @@ import { html } from '../../../../../core/escape.ts';
 import { byId } from '../../../common/elements.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
-import { change, desk, deskChanged, editNow, isLocked } from '../desk.ts';
+import { change, desk, deskChanged, editNow, isLocked, shotsNow } from '../desk.ts';
 import { itemsOf, switchOwnSound } from '../gestures.ts';
 import { laneOf } from '../lanes.ts';
 import { setLock } from '../model/changes.ts';
@@ -37,7 +37,7 @@ function draw(): void {
 function tlSet(name: string, text: string): void {
   const { clip, sound, cue } = selected();
   if (clip) change(name === 'length' ? 'Change clip length' : 'Edit clip', setClip(clip, name, text));
-  else if (sound) change('Edit sound', setSound(sound, name, text));
+  else if (sound) change('Edit sound', setSound(sound, name, text, shotsNow()));
   else if (cue) change('Edit subtitle', setCue(cue, name, text));
   else toast('It is no longer on the timeline');
   // What could not be read shows again what holds.

@@ -3,6 +3,7 @@ import type { SubtitleCue } from '../../../../../project/records.ts';
 import { changeClips, changeCues, changeSounds, move, trim, withPieces } from '../model/changes.ts';
 import { withLength, withSpeed, type Clip, type Edit, type Sound } from '../model/clips.ts';
 import { withFade } from '../model/fades.ts';
+import { sayingInstead, type Shots } from '../model/voices.ts';
 
 /** What a text typed into one of the fields makes of the edit; what can't be read leaves it as it is. */
 
@@ -27,9 +28,9 @@ export function setClip(clip: Clip, name: string, text: string): (edit: Edit) =>
   return (edit) => changeClips(edit, ids, changes[name] ?? ((one) => one));
 }
 
-export function setSound(sound: Sound, name: string, text: string): (edit: Edit) => Edit {
+export function setSound(sound: Sound, name: string, text: string, shots: Shots): (edit: Edit) => Edit {
   const ids = new Set([sound.id]);
-  if (name === 'line') return (edit) => changeSounds(edit, ids, (one) => ({ ...one, voText: text.trim().slice(0, 4000) }));
+  if (name === 'line') return (edit) => changeSounds(edit, ids, (one) => sayingInstead(one, text, shots));
   const value = numberIn(text);
   if (Number.isNaN(value)) return (edit) => edit;
   if (name === 'start') return (edit) => move(edit, { ids, by: value - sound.startTime });
