@@ -60,7 +60,7 @@ export async function withFilmWork<Answer>(
     render({
       ...film,
       folder,
-      translate: apiKey ? (cues, language) => translateSubtitleCues(studio.web, apiKey, cues, language, signal) : null,
+      translate: (cues, language, onFailure) => translateSubtitleCues(studio.web, apiKey, cues, language, { signal, onFailure }),
       probe: probing(program, signal),
       grades: gradeDesk(studio, project, folder),
     }),

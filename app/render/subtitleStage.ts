@@ -14,8 +14,8 @@ import { cuesToSrt, escapeForLibass } from './subtitles/srt.ts';
 import type { SubtitleChoice, SubtitleSummary } from './types.ts';
 import { langMetaFor, pickSubtitleLangs } from './videoStages.ts';
 
-/** Answers a text for each cue, or nothing where it stays as it is; none without a translator. */
-export type Translate = ((cues: readonly Cue[], language: string) => Promise<(string | null)[]>) | null;
+/** Answers a text for each cue, or nothing where it stays as it is; `onFailure` hears why. */
+export type Translate = (cues: readonly Cue[], language: string, onFailure: (error: unknown) => void) => Promise<(string | null)[]>;
 
 type Written = { language: string; iso3: string; srt: string; file: string };
 
@@ -97,7 +97,7 @@ export async function prepareSubtitles(
     const { name, original } = langMetaFor(language, LANGS)!;
     if (original) return cues;
     let why = '';
-    const texts = (await work.translate?.(cues, name).catch((error: unknown) => void (why = ` ${messageOf(error)}`))) ?? [];
+    const texts = await work.translate(cues, name, (error) => void (why ||= ` ${messageOf(error)}`));
     const left = cues.filter((_, i) => !texts[i]).length;
     if (left) notices.push(`${left < cues.length ? `${left} of ${cues.length}` : 'The'} subtitles in ${name} stayed untranslated.${why}`);
     return cues.map((cue, i) => ({ ...cue, text: texts[i] || cue.text }));

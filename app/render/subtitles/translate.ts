@@ -23,13 +23,13 @@ const numbered = (text: string): Map<number, string> =>
  */
 const translations = new Map<string, string[]>();
 
-/** The words of each cue in another language; nothing for a line that the model leaves out, or whose group it declines. */
+/** The words of each cue in another language; nothing for a line that the model leaves out, or whose group fails: `onFailure` hears why. */
 export async function translateSubtitleCues(
   web: ModelWeb,
   apiKey: string,
   cues: readonly Cue[],
   language: string,
-  signal?: AbortSignal,
+  { signal, onFailure }: { signal?: AbortSignal; onFailure?(error: unknown): void } = {},
 ): Promise<(string | null)[]> {
   const inTurn = limited(AT_ONCE);
   const groups = Array.from({ length: Math.ceil(cues.length / GROUP) }, (_, index) => cues.slice(index * GROUP, (index + 1) * GROUP));
@@ -49,6 +49,7 @@ export async function translateSubtitleCues(
       const { text } = await asked.catch((error: unknown) => {
         signal?.throwIfAborted();
         console.warn('[subtitles]', messageOf(error));
+        onFailure?.(error);
         return { text: '' };
       });
       const lines = numbered(text);
