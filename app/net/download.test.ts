@@ -58,7 +58,8 @@ test('what stays wrong is told, and the earlier file stays', async (t) => {
   const always = (answer: (response: ServerResponse) => void) => Array.from({ length: 8 }, () => answer);
   const cases: [answers: Parameters<typeof setUp>[1], message: RegExp, timeoutMs?: number][] = [
     [always(cutOff), /^Download truncated: received 1000 of 5000 bytes — URL: http/],
-    [always(hangUp), /^Request error: .* — host: 127\.0\.0\.1$/],
+    [always(cutWithoutLength), /^Download stream error: .* — URL: http/],
+    [always(hangUp), /^Request error: .* — URL: http.*clip\.mp4 — host: 127\.0\.0\.1$/],
     [always(webPage), /^Download was a text in place of the file \(“<!DOCTYPE html><html>Please sign in\. .*”\) — URL: http/],
     [Array.from({ length: 6 }, () => status(404)), /^Download failed: HTTP 404 — URL: http/],
     [[status(403)], /^Download failed: HTTP 403 — URL: http/],

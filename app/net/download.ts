@@ -60,14 +60,15 @@ async function contentOf(response: IncomingMessage, url: string, timeoutText: st
     if (!isMedia(bytes)) throw passing(`Download was ${textInstead(bytes)} — URL: ${url}`);
     return bytes;
   } catch (error) {
-    if (response.complete || error instanceof RangeError) throw error;
+    if (error instanceof RangeError) throw new Error(`${error.message} — URL: ${url}`, { cause: error });
+    if (response.complete) throw error;
     const text = netErrText(error);
     if (text === timeoutText) throw passing(text, error);
     const declared = Number(response.headers['content-length']);
     const received = parts.reduce((sum, part) => sum + part.length, 0);
     throw declared > received
       ? passing(`Download truncated: received ${received} of ${declared} bytes — URL: ${url}`, error)
-      : passing(`Download stream error: ${text}`, error);
+      : passing(`Download stream error: ${text} — URL: ${url}`, error);
   }
 }
 
@@ -99,7 +100,7 @@ async function fetchOnce(web: Web, address: string, { timeoutMs, ...connection }
     return openRequest({ url: target.href, timeoutMs, timeoutText, lookup, ...connection }).catch((error: unknown) => {
       if (isPrivateHost(error)) throw error;
       const text = netErrText(error);
-      throw passing(text === timeoutText ? text : `Request error: ${text} — host: ${target.hostname}`, error);
+      throw passing(text === timeoutText ? text : `Request error: ${text} — URL: ${target.href} — host: ${target.hostname}`, error);
     });
   });
   const { statusCode = 0 } = response;

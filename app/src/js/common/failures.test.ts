@@ -15,6 +15,7 @@ test('the words of a provider tell what to do about a failure', () => {
     ['Atlas poll timeout — the job is still running at the provider and will be billed.', /^The order may be billed/],
     ['Request error: fetch failed — the order may have arrived, and be billed all the same', /^The order may be billed/],
     ['Job 7f3a — Download failed: HTTP 403 — URL: https://files.example/7f3a.jpg', /^It is made and paid for/],
+    ['Job 7f3a — Request error: fetch failed — URL: https://files.example/7f3a.jpg — host: files.example', /^It is made and paid for/],
     ['Job 7f3a — Request error: fetch failed — host: files.example', /^The order may be billed/],
     ['getaddrinfo ENOTFOUND api.example.com', /^Network problem/],
     ['File write error: The disk is full. — pause the network drive', /^The result could not be written to disk/],
