@@ -35,12 +35,17 @@ async function openStudio(t: TestContext, count: number) {
 }
 
 test('a still is on its card once it is made', async (t) => {
-  const { folder, makeOne, shown } = await openStudio(t, 2);
+  const { app, folder, makeOne, shown } = await openStudio(t, 2);
   const made = await makeOne('s0');
   assert.ok(made.ok);
   const { src } = await shown(0);
   assert.equal(src, made.relativePath);
   assert.ok(existsSync(join(folder, src)));
+
+  // Also one that the main process could not put into the film.
+  const bought = { slot: 'src', path: src, model: made.modelLabel, cost: 0, before: { src: '', srcLast: '', video: '' } } as const;
+  assert.ok(await boardHands(app.page, ({ bringHome }, bought) => bringHome('s1', bought), bought));
+  await app.page.waitForSelector('[data-sid=s1] .card-thumb');
 });
 
 test('thirty stills reach their shots while the user types and deletes, and each failure has its reason', async (t) => {

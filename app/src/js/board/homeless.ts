@@ -1,5 +1,6 @@
 import { takeBought } from '../../../generation/shotGen/history.ts';
 import type { Bought } from '../../../generation/types.ts';
+import { render } from './drawing/index.ts';
 import { bringIntoSteps, endStep, lastSeen } from './history.ts';
 import { findShot } from './lookups.ts';
 import { save } from './persistence/index.ts';
@@ -18,6 +19,7 @@ export function bringHome(shotId: string, bought: Bought): boolean {
   bringIntoSteps(new Map([[shotId, { was, now }]]));
   if (!shot) return false;
   Object.assign(shot, now);
+  render();
   void save();
   return true;
 }
