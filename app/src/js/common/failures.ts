@@ -3,6 +3,7 @@ import { oneLine } from '../../../core/values.ts';
 import type { BatchResults } from '../../../generation/types.ts';
 import { isErrorNotice, tellUntilRead, toast } from './toast.ts';
 
+const READING_MS = 5000;
 const LONGEST_REASON = 240;
 /** So many words in a row are a quotation and no accident. */
 const QUOTED_WORDS = 3;
@@ -64,7 +65,8 @@ function endOf(reason: string): number {
 
 /** Why a still or a clip could not be made, in one line. What the user had sent, or calls something, is no sign of the reason. */
 export function friendlyGenError(error: string, sent = ''): string {
-  if (error === CANCELLED) return 'Generation cancelled.';
+  // A service that has begun may charge for what nobody waits for any more.
+  if (error === CANCELLED) return 'Generation cancelled. It may be billed all the same.';
   if (/no project/i.test(error)) return 'No project open.';
   const whole = oneLine(error);
   const end = endOf(whole);
@@ -95,7 +97,8 @@ export const isTaken = (error: string): boolean => /^(File write error: )?Job \S
 /** Tells it long enough to be read, since it may have been billed. */
 export function tellGenError(error: string, sent?: string, work?: string): void {
   const reason = friendlyGenError(error, sent);
-  const words = work && error !== CANCELLED ? failureOf(work, reason) : reason;
+  if (error === CANCELLED) return toast(reason, READING_MS);
+  const words = work ? failureOf(work, reason) : reason;
   const tell = isTaken(error) ? tellUntilRead : toast;
-  tell(error === CANCELLED || isErrorNotice(words) ? words : `✕ ${words}`);
+  tell(isErrorNotice(words) ? words : `✕ ${words}`);
 }

@@ -271,7 +271,8 @@ async function genCharSheet(): Promise<void> {
   const failed = made.views.flatMap((view) => ('error' in view ? [view.error] : []));
   const missing = failed.length ? [
     T(`${made.views.length - failed.length} fertig, ${failed.length} fehlgeschlagen.`),
-    friendlyGenError(failed[0]!, wanted.description),
+    // After a stop no further view was ordered.
+    ...(failed[0] === CANCELLED ? [] : [friendlyGenError(failed[0]!, wanted.description)]),
     T('Mit derselben Beschreibung bestellt SHEET ERZEUGEN nur, was fehlt.'),
   ] : [];
   toast([(failed.length ? '⚠ ' : '') + T('Figuren-Blatt fertig.'), ...missing].join('\n'));

@@ -1,4 +1,4 @@
-import { messageOf, refuse } from '../../../../../core/answers.ts';
+import { CANCELLED, messageOf, refuse } from '../../../../../core/answers.ts';
 import { count } from '../../../../../core/count.ts';
 import { html } from '../../../../../core/escape.ts';
 import { lastPathPart } from '../../../../../core/fileNames.ts';
@@ -94,7 +94,10 @@ async function addToCast({ name, description, references }: KeptSheet, concept =
 /** Why a sheet lacks views, and what brings them; nothing where it is whole. */
 function lackTold(results: readonly SheetView[], { concept }: SheetWish): string {
   const [reason] = results.flatMap((result) => ('error' in result ? result.error : []));
-  return reason ? `\n${friendlyGenError(reason, concept)}\nThe same words and views again order only the rest.` : '';
+  if (!reason) return '';
+  // After Stop no further view was ordered.
+  const why = reason === CANCELLED ? '' : `\n${friendlyGenError(reason, concept)}`;
+  return `${why}\nThe same words and views again order only the rest.`;
 }
 
 type Person = Pick<Character, 'id' | 'name'>;
