@@ -9,6 +9,9 @@ type Catalogue = readonly ImageModelEntry[];
 
 export const modelOf = (models: Catalogue, key: string): ImageModelEntry | undefined => models.find((model) => model.key === key);
 
+/** How a model is listed; the mark tells that it looks at the pictures it is sent. */
+export const listedAs = (model: ImageModelEntry): string => `${model.label || model.key}${modelTakesRefs(model) ? ' · REF' : ''}`;
+
 /** Models that make a picture from others. Nothing here paints the mask that inpainting needs. */
 export const refModels = (models: Catalogue): ImageModelEntry[] =>
   models.filter((model) => modelTakesRefs(model) && model.mode !== 'inpaint');

@@ -12,12 +12,13 @@ test('models stand by family, cheapest first, and show no price', () => {
     model('paint-dear', { family: 'paint', cost: 3 }),
     model('flux-dear', { family: 'flux', cost: 2 }),
     model('paint-edit', { family: 'paint', cost: 1, mode: 'edit' }),
-    model('flux-cheap', { family: 'flux', cost: 0.5 }),
+    // Works from words as well as from pictures.
+    model('flux-cheap', { family: 'flux', cost: 0.5, maxRefs: 8 }),
   ];
   const options = modelOptions(models, 'flux-dear').toString();
   const shown = [...options.matchAll(/label="(.*?)"|<option (.*?)<\//g)].map(([, label, option]) => label ?? option);
   assert.deepEqual(shown, [
-    'FLUX', 'value="flux-cheap" >flux-cheap', 'value="flux-dear" selected>flux-dear',
+    'FLUX', 'value="flux-cheap" >flux-cheap · REF', 'value="flux-dear" selected>flux-dear',
     'paint', 'value="paint-edit" >paint-edit · REF', 'value="paint-dear" >paint-dear',
   ]);
 });

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { listStyleLooks } from '../../../../film/looks/promptStyles.ts';
 import { stillSizeOf } from '../../../../film/shape.ts';
-import { modelGroups, modelOf } from '../../../../providers/modelChoice.ts';
+import { listedAs, modelGroups, modelOf } from '../../../../providers/modelChoice.ts';
 import { sizeChosen } from '../../../../providers/sizes.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import type { SettingsSnapshot } from '../../../../settings/types.ts';
@@ -17,7 +17,7 @@ const USUAL_SIZES = [{ v: '2848*1600', t: '2848×1600 · 16:9' }];
 
 export const modelOptions = (models: readonly ImageModelEntry[], chosen: string): Markup => html`${modelGroups(models).map(
   ({ label, models: own }) => html`<optgroup label="${label}">${own.map(
-    (model) => option(model.key, `${model.label}${model.mode === 'edit' ? ' · REF' : ''}`, chosen),
+    (model) => option(model.key, listedAs(model), chosen),
   )}</optgroup>`,
 )}`;
 

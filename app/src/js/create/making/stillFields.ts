@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { stillSizeOf } from '../../../../film/shape.ts';
+import { listedAs } from '../../../../providers/modelChoice.ts';
 import { sizeChosen } from '../../../../providers/sizes.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { byId, showIn } from '../../common/elements.ts';
@@ -18,15 +19,13 @@ export type StillChoice = Making & { size: string };
 
 const imModelDef = (key: string): ImageModelEntry | undefined => S.models.find((model) => model.key === key);
 
-const imModelLabel = ({ label, key, requiresReference }: ImageModelEntry): string => `${label || key}${requiresReference ? ' · REF' : ''}`;
-
 function labelsOf({ modelKey, makers, size }: StillChoice, { orders }: Ordered) {
   // The models of a film share a batch until the user names one for all.
   const shared = makers.mayLeaveFamily ? orders.map(({ model }) => model.key) : [];
   const model = imModelDef(modelKey);
   const entry = model && imSizeEntry(model, size);
   return {
-    model: [...new Set(shared.length ? shared : [modelKey])].flatMap((key) => imModelDef(key) ?? []).map(imModelLabel).join(' + ') || 'KEIN MODELL',
+    model: [...new Set(shared.length ? shared : [modelKey])].flatMap((key) => imModelDef(key) ?? []).map(listedAs).join(' + ') || 'KEIN MODELL',
     ratio: (entry && imRatioOf(entry)) || 'STANDARD',
     size: entry?.t ?? 'STANDARD',
   };
@@ -73,7 +72,7 @@ function choose(choice: Partial<StillChoice>): void {
 }
 
 function pickImModel(): void {
-  const models = S.models.map((model) => ({ value: model.key, text: imModelLabel(model), isNamed: true }));
+  const models = S.models.map((model) => ({ value: model.key, text: listedAs(model), isNamed: true }));
   // Sizes belong to their model.
   openPick('MODELL', models, chosen().modelKey, (modelKey) => choose({ modelKey, makers: { modelKey }, size: filmSize(modelKey, chosen().size) }));
 }

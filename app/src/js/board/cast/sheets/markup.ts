@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
 import { boardShots } from '../../../../../project/boardOrder.ts';
-import { refModels, sheetModels } from '../../../../../providers/modelChoice.ts';
+import { listedAs, refModels, sheetModels } from '../../../../../providers/modelChoice.ts';
 import { isTextToImage } from '../../../../../providers/models.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { ic } from '../../../common/icons.ts';
@@ -29,8 +29,8 @@ const NO_REFERENCE =
   '⚠ No Reference/Edit model available — without one every other view would show somebody else, so only the front is made. Add an ' +
   'edit-capable provider (e.g. Seedream Edit) for the others.';
 
-const modelOptions = (models: readonly ImageModelEntry[], chosen = models[0]): Markup => html`${models.map(({ key, label, mode }) =>
-  option(key, `${label}${mode === 'edit' ? ' · REF' : ''}`, chosen?.key ?? ''))}`;
+const modelOptions = (models: readonly ImageModelEntry[], chosen = models[0]): Markup => html`${models.map((model) =>
+  option(model.key, listedAs(model), chosen?.key ?? ''))}`;
 
 const view = ([key, label, isUsual]: (typeof VIEWS)[number], isAlone: boolean): Markup => html`
   <label class="tick"><input type="checkbox" id="csg-v-${key}" value="${key}" ${(key === 'front' || (isUsual && !isAlone)) && html`checked`}
