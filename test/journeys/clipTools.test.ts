@@ -135,4 +135,17 @@ test('a background is made and kept, and a model merges it with the footage unle
   await app.tells('✓ AI merge saved');
   assert.equal((providers.orders[1]!.input.images as string[]).length, 1);
   assert.ok(existsSync(join(folder, (await shown(0)).video)));
+
+  // Whoever tries another background is told that she is cut out already.
+  await app.api('saveProviderKey', 'fal', 'a-key');
+  await openComposite(page);
+  const cutOut = async (isWanted: boolean): Promise<string> => {
+    await page.locator('[data-click=vcUseShotAsFg]').click();
+    await page.locator('[data-click=vcAiMatte]').click();
+    return answer(page, isWanted);
+  };
+  assert.match(await cutOut(true), /^Cut the subject out\?/);
+  await page.waitForFunction(() => document.querySelector('#vc-fg-name')?.textContent === 'AI-matted clip');
+  assert.match(await cutOut(false), /cut out already\. It is at comp\/\S+\.mov: choose it as an external alpha clip/);
+  assert.equal(providers.orders.length, 3);
 });

@@ -9,9 +9,11 @@ import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { theLookOf } from '../../common/film/asked.ts';
+import { storedPath } from '../importing/importedShots.ts';
 import { telling } from '../importing/progress.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
+import { board } from '../state.ts';
 import { failureOf, tellGenError } from '../../common/failures.ts';
 import { hasKeyFor } from '../../common/neededKeys.ts';
 import { chooseBackground, loadModels } from './backgrounds.ts';
@@ -78,23 +80,32 @@ function vcUseShotAsFg(): void {
   void showChoice(dialog);
 }
 
+/** Where the subject of each clip lies that was cut out since the board was opened. */
+const cutOut = new Map<string, string>();
+
+const chooseIt = (path: string): string => `It is at ${path}: choose it as an external alpha clip.`;
+
 async function vcAiMatte(button: HTMLButtonElement): Promise<void> {
   const dialog = compositeDialog();
   const { fg, shotCode } = dialog.data;
   if (!fg) return toast('Pick a foreground clip first');
   if (!(await working(button, '⏳ …', hasKeyFor('matte')))) return;
-  const isWanted = await ask({
-    title: 'Cut the subject out?',
-    message: `“${fg.name}” is sent to fal, which finds the subject and removes everything else. It takes a few minutes and costs credits.`,
-    yes: 'Cut out',
-    skipKey: 'zemro-matte-unasked',
-  });
+  const sending = `“${fg.name}” is sent to fal, which finds the subject and removes everything else. It takes a few minutes and costs credits.`;
+  // What is a shot's clip at first is chosen as a file once its composite has taken that place.
+  const clip = storedPath(fg.path, board.projectFolder);
+  const known = cutOut.get(clip);
+  const isWanted = await ask(
+    known
+      ? { title: 'Cut the subject out once more?', message: `“${fg.name}” is cut out already. ${chooseIt(known)}\n\nOtherwise ${sending}`, yes: 'Cut out again' }
+      : { title: 'Cut the subject out?', message: sending, yes: 'Cut out', skipKey: 'zemro-matte-unasked' },
+  );
   if (!isWanted || !dialog.isOpen()) return;
   const made = await working(button, '⏳ matting… (up to a few min)', paidWork(MATTE, () => answering(() => api.aiMatte({ fgPath: fg.path, shotCode }))));
   if (!made.ok) return tellGenError(made.error, '', 'AI matte');
   const { mattePath: path } = made;
+  cutOut.set(clip, path);
   if (!dialog.isOpen() || dialog.data.fg !== fg) {
-    return toast(`✓ “${fg.name}” is cut out. It is at ${path}: choose it as an external alpha clip.`, READING_MS);
+    return toast(`✓ “${fg.name}” is cut out. ${chooseIt(path)}`, READING_MS);
   }
   chooseForeground(dialog, { path, name: 'AI-matted clip', preKeyed: true });
   await showView(dialog, 'matte');
