@@ -161,6 +161,18 @@ test('a grade takes the place of the old one, on the film or on the shots named'
   assert.deepEqual([project.grade, first!.grade?.exposure], [undefined, 100]);
 });
 
+test('a shot that gives the film its grade has it once', () => {
+  const project = filmOf([{ id: 'a', code: 'S05' }, { id: 'b', code: 'S06', grade: { on: true, tint: 9 } }]);
+  const [first, second] = boardShots(project);
+  applyFilmGrade(project, { saturation: -50, shots: ['S05'] }, given());
+  assert.deepEqual(applyFilmGrade(project, { saturation: -50 }, given()).noLongerOwn, ['S05']);
+  assert.deepEqual([project.grade?.saturation, first!.grade, second!.grade?.tint], [-50, undefined, 9]);
+  // What it gets on top of the film's is its own.
+  applyFilmGrade(project, { saturation: -50, shots: ['S05'] }, given());
+  assert.equal(applyFilmGrade(project, { saturation: -50 }, given()).noLongerOwn, undefined);
+  assert.equal(first!.grade?.saturation, -50);
+});
+
 test('more grain takes nothing of a grade that can’t be asked for', () => {
   const match = { a: [1, 1, 1], b: [0, 0, 5], lut: '' };
   const own = { lut: 'teal.cube', lutAmount: 40 };

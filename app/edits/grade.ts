@@ -1,9 +1,10 @@
 import type { Dict } from '../core/values.ts';
 import { gradeActive } from '../film/looks/gradeActive.ts';
+import { gradeFilm } from '../film/looks/gradeBake.ts';
 import { lutCalled } from '../film/looks/lutNames.ts';
 import { AMOUNTS, type GradeAmount } from '../project/gradeAmounts.ts';
 import { clampGrade } from '../project/normalForm/index.ts';
-import type { Grade, LoadedProject, Shot } from '../project/records.ts';
+import type { Grade } from '../project/records.ts';
 import { shotNames, type ShotName } from '../project/shotNames.ts';
 import { addressed, isYes, namesIn, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
@@ -67,6 +68,8 @@ export type GradeSet = {
   grade: Grade | null;
   /** What was there before; of shots, each that had one. */
   replaced?: Grade | (ShotName & { grade: Grade })[];
+  /** Shots that had the film's new grade as their own, and no longer have it twice. */
+  noLongerOwn?: string[];
 };
 
 /** Grades the film, or the shots that are named. */
@@ -74,26 +77,30 @@ export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
   const resolved = resolveFilmGrade(input, luts);
   if (resolved.error !== undefined) return resolved;
   const clearing = resolved.clearing === true;
-  /** Answers the grade from before, if that did anything. */
-  const setGrade = (graded: LoadedProject | Shot): Grade | undefined => {
-    const before = graded.grade;
-    if (resolved.clearing) delete graded.grade;
-    else graded.grade = regraded(before, resolved.grade, luts);
-    return gradeActive(before) ? before : undefined;
-  };
+  const wanted = (before: Grade | undefined): Grade | undefined => (resolved.clearing ? undefined : regraded(before, resolved.grade, luts));
+  const nameOf = shotNames(project);
   const names = namesIn(input, 'shots');
   if (!names.length) {
-    const replaced = setGrade(project);
-    return { ok: true, scope: 'film', clearing, grade: project.grade ?? null, ...(replaced && { replaced }) };
+    const before = project.grade;
+    const noLongerOwn = gradeFilm(project, wanted(before)).map((shot) => nameOf(shot).code);
+    return {
+      ok: true,
+      scope: 'film',
+      clearing,
+      grade: project.grade ?? null,
+      ...(gradeActive(before) && { replaced: before }),
+      ...(noLongerOwn.length && { noLongerOwn }),
+    };
   }
   const meant = addressed(project, names.map((code) => ({ code })));
   if (meant.error !== undefined) return meant;
   const { found, notFound } = meant;
   if (!found.length) return { error: `No shot matched: ${names.join(', ')}. Check the codes with list_shots.` };
-  const nameOf = shotNames(project);
   const replaced = found.flatMap(({ shot }) => {
-    const grade = setGrade(shot);
-    return grade ? [{ ...nameOf(shot), grade }] : [];
+    const before = shot.grade;
+    if (resolved.clearing) delete shot.grade;
+    else shot.grade = wanted(before);
+    return before && gradeActive(before) ? [{ ...nameOf(shot), grade: before }] : [];
   });
   return {
     ok: true,

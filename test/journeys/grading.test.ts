@@ -9,7 +9,7 @@ import { openBoard, readFilm, until } from '../support/openBoard.ts';
 const card = (index: number): string => `[data-sid=shot0000${index}]`;
 
 test('a shot is graded by eye, and its grade goes on to others and into its exported still', async (t) => {
-  const { app, folder, shown } = await openBoard(t, async (shots, folder) => {
+  const { app, folder, press, shown } = await openBoard(t, async (shots, folder) => {
     for (const [index, shot] of shots.slice(0, 3).entries()) {
       shot.src = `${index}.jpg`;
       await writeFile(join(folder, shot.src), await picture(index));
@@ -79,4 +79,11 @@ test('a shot is graded by eye, and its grade goes on to others and into its expo
     return grade?.contrast === -100 && !('grade' in acts[0]!.layers[0]!.shots[0]!);
   });
   assert.equal(await filterOf(0), 'contrast(0.5)');
+
+  // Whoever gives the film the grade of a shot sees that shot as it was, and one step takes all of it back.
+  await chooseFor(1, 'Color grade');
+  await click('[data-click=gpSetProjectLook]');
+  await until('the film alone has it', async () => (await filterOf(1)) === 'brightness(1.12)' && !(await shown(1)).grade && !(await shown(2)).grade);
+  await press('doUndo');
+  await until('the shots have theirs again', async () => (await filterOf(1)) === 'brightness(1.12) contrast(0.5)' && (await shown(2)).grade !== undefined);
 });

@@ -49,7 +49,8 @@ export const filmTools = {
           'only change by regenerating them.';
       const kept = clearing ? '' : ', but for what only its user can set by hand';
       const gone = done.replaced ? ` The grade from before is gone${kept}: \`replaced\` tells it, so say so.` : '';
-      return { ...done, note: note + gone };
+      const own = done.noLongerOwn ? ` ${done.noLongerOwn.join(', ')} had this very grade already, which is the film’s now and counts once there.` : '';
+      return { ...done, note: note + gone + own };
     },
   }),
   set_project_context: editTool(setContext, {

@@ -1,6 +1,8 @@
 import { clampNumber, isDict, readNumber, textOrEmpty } from '../../core/values.ts';
+import { boardShots } from '../../project/boardOrder.ts';
 import { forAmounts, HIGHEST, isCorrection, lowestOf, type GradeAmount } from '../../project/gradeAmounts.ts';
-import type { Grade } from '../../project/records.ts';
+import { clampGrade } from '../../project/normalForm/index.ts';
+import type { Grade, Project, Shot } from '../../project/records.ts';
 import { gradeActive } from './gradeActive.ts';
 
 /** A shot's grade on top of the film's; one that changes nothing when there is neither. */
@@ -28,6 +30,19 @@ export const mergeGradeForBake = (film: unknown, shot: unknown): Grade | null =>
 
 /** What a film keeps of a grade: a copy of its own for each shot, and nothing of one that changes nothing. */
 export const keptGrade = (grade: Grade): Grade | undefined => (gradeActive(grade) ? structuredClone(grade) : undefined);
+
+const printOf = ({ grade }: { grade?: Grade }): string | undefined => JSON.stringify(clampGrade(grade));
+
+/** Gives a film another grade. Shots that had the very same as their own lose it, or it would count twice there; they are answered. */
+export function gradeFilm(film: Pick<Project, 'acts' | 'grade'>, grade: Grade | undefined): Shot[] {
+  const before = printOf(film);
+  if (grade) film.grade = grade;
+  else delete film.grade;
+  const now = printOf(film);
+  const doubled = grade && now !== before ? boardShots(film).filter((shot) => printOf(shot) === now) : [];
+  for (const shot of doubled) delete shot.grade;
+  return doubled;
+}
 
 /** A grade as it is by now, with what somebody has changed of it meanwhile. */
 export function takeChanges(now: Grade, found: Grade, wanted: Grade): Grade {

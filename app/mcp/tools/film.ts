@@ -46,12 +46,13 @@ export const filmTools = [
       shots: z.array(z.string()).optional().describe('Only these codes/ids (default: the whole film).'),
     },
     input: asGiven,
-    tell: ({ scope, applied, notFound, clearing, grade, replaced }) => ({
+    tell: ({ scope, applied, notFound, clearing, grade, replaced, noLongerOwn }) => ({
       scope,
       ...(applied && { applied }),
       ...(notFound && { notFound }),
       grade,
       ...(replaced && { replaced }),
+      ...(noLongerOwn && { noLongerOwn }),
       note: clearing
         ? 'Grade removed. Re-export to see it.'
         : 'Grade applied (non-destructive) — re-export the film to see it. Colour/tone only; camera & composition are baked into the shots.',

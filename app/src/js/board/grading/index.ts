@@ -1,5 +1,5 @@
 import { answering, type Answer } from '../../../../core/answers.ts';
-import { combineGrades, keptGrade, takeChanges } from '../../../../film/looks/gradeBake.ts';
+import { combineGrades, gradeFilm, keptGrade, takeChanges } from '../../../../film/looks/gradeBake.ts';
 import type { LutLibrary } from '../../../../generation/grading/types.ts';
 import type { Grade } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
@@ -67,7 +67,7 @@ function gpApplySelection(): void {
 
 function gpSetProjectLook(): void {
   const panel = openPanel();
-  edit('Project look', () => (openProject().grade = keptGrade(panel.data.grade)));
+  edit('Project look', () => gradeFilm(openProject(), keptGrade(panel.data.grade)));
   closeWith(panel, 'PROJECT LOOK SET — applied under every shot');
 }
 
