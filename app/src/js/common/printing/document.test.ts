@@ -40,6 +40,6 @@ test('every page of the storyboard is one sheet, however its film is shaped and 
 });
 
 test('only models that made something are named, each once', () => {
-  const shots = [['Flux', 'Kling'], ['Import', ' — '], ['flux', ''], ['Kling', 'Flux ']].map(([model, videoModel]) => ({ model, videoModel }) as Shot);
+  const shots = [['Flux', 'Kling'], ['Import', ' — '], ['DRAW', 'Greenscreen composite'], ['flux', ''], ['Kling', 'Flux ']].map(([model, videoModel]) => ({ model, videoModel }) as Shot);
   assert.deepEqual(modelsBehind(shots), ['Flux', 'Kling', 'flux']);
 });

@@ -14,8 +14,10 @@ const LONG_NAME = 40;
 const TONES: Readonly<Record<string, string>> = Object.freeze({ locked: '#22c55e', wip: '#f59e0b', missing: '#ef4444' });
 const NO_TONE = '#8a8a8a';
 
-/** What stands in the place of a model's name where none made the picture. */
-const MADE_BY_HAND = new Set(['—', '-', '', 'manual', 'drawn', 'import', 'storyboard', 'video', 'bg', 'scene-render']);
+/** What stands in the place of a model's name where none made the picture or the clip. */
+const MADE_BY_HAND = new Set([
+  '—', '-', '', 'manual', 'draw', 'drawn', 'import', 'imported clip', 'storyboard', 'video', 'bg', 'scene-render', 'scene-schema', 'greenscreen composite',
+]);
 
 export type Printed = {
   project: Project;
