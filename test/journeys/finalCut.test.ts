@@ -83,9 +83,10 @@ for (const hasAccount of [false, true]) {
     await writeFile(join(folder, 'spoken.mp3'), await sound());
     await boardHands(page, ({ edit, openProject }) => edit('Speak', () => {
       for (const shot of openProject().acts.flatMap(({ layers }) => layers.flatMap(({ shots }) => shots))) Object.assign(shot, { vo: '', voSpeaker: '' });
-      const [one, other] = openProject().acts[0]!.layers[0]!.shots;
+      const [one, other, unseen] = openProject().acts[0]!.layers[0]!.shots;
       Object.assign(one!, { vo: 'The wire sings.', voAudio: 'spoken.mp3' });
       Object.assign(other!, { vo: 'Nobody has read this.', voAudio: '' });
+      Object.assign(unseen!, { vo: 'Nobody sees this.', voAudio: 'spoken.mp3', src: '' });
     }));
     await click('.modal-foot [data-click=closeDialog]');
     await open();
@@ -100,8 +101,8 @@ for (const hasAccount of [false, true]) {
       await asks(question);
       await click('.modal.small [data-click=answerQuestion]');
     }
-    await notice(/8 stills .*🎙 1 voice/);
-    await page.waitForFunction(() => document.querySelector('.cut-notices')?.textContent.includes('no recording yet'));
+    await notice(/7 stills .*🎙 1 voice/);
+    await page.waitForFunction(() => /neither a clip nor a still yet: S03\..*no recording yet/.test(document.querySelector('.cut-notices')?.textContent ?? ''));
   });
 }
 

@@ -1,7 +1,8 @@
 import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { changeVoices } from '../../../../film/speech/recordings.ts';
-import type { MediaItem } from '../../../../render/cutItems.ts';
+import type { Shot } from '../../../../project/records.ts';
+import { isSeen, type MediaItem } from '../../../../render/cutItems.ts';
 import type { FinalCutAnswer } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
@@ -21,6 +22,9 @@ import { doneNotice } from './words.ts';
 /** From the choices in the dialog to the finished film. */
 
 const DONE_MS = 7000;
+
+/** Also shots that have a recording alone: nobody hears that, and the film's notices say so. */
+const isSeenOrHeard = (shot: Shot): boolean => isSeen(shot) || shot.voAudio !== '';
 
 type Wanted = { subtitles: boolean; voices: boolean };
 
@@ -64,7 +68,7 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
     api.assembleFinalCut({
       ...wish,
       // Once more, with the recordings that were just made.
-      items: pickedItems(layers),
+      items: pickedItems(layers, isSeenOrHeard),
       voiceOver: isSpoken ? { enabled: true, ...speech } : null,
       colorGrade: openProject().grade ?? null,
     }),

@@ -1,4 +1,5 @@
 import type { CutTemplate } from '../../../../film/cutting/cutTemplates.ts';
+import type { Shot } from '../../../../project/records.ts';
 import { gatherItems, type MediaItem } from '../../../../render/cutItems.ts';
 import type { FinalCutRequest, LearnedCutStyle, SubtitleChoice } from '../../../../render/types.ts';
 import type { Dialog } from '../../common/dialog.ts';
@@ -22,7 +23,7 @@ const ticked = (selector: string): string[] =>
   [...current!.element.querySelectorAll<HTMLInputElement>(`${selector}:checked`)].map(({ value }) => value);
 
 export const selectedLayers = (): Set<string> => new Set(ticked('.fc-layer-cb'));
-export const pickedItems = (layers = selectedLayers()): MediaItem[] => gatherItems(openProject().acts, layers);
+export const pickedItems = (layers = selectedLayers(), keep?: (shot: Shot) => boolean): MediaItem[] => gatherItems(openProject().acts, layers, keep);
 export const idsOf = (items: readonly MediaItem[]): string[] => items.map(({ id }) => id);
 
 export type Speech = { narratorVoiceId: string; model: string };
