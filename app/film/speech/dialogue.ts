@@ -28,16 +28,23 @@ export function voDialogueOf({ vo, voSpeaker, voLines }: Loose<Spoken>): VoiceLi
 export const dialogueText = (rows: readonly VoiceLine[]): string =>
   rows.map(({ speaker, line }) => `${speaker || NARRATOR}: ${oneLine(line)}`).join('\n');
 
-/** "NAME: words" opens a row; whatever else is written, "5:30" as well, goes on with the row before it. */
-function rowsIn(text: string, isName: (speaker: string) => boolean = () => true): VoiceLine[] {
+type IsName = (speaker: string) => boolean;
+
+/** "NAME: words". The colon of "5:30" stands behind no name. */
+export function namedLine(written: string, isName: IsName): VoiceLine | undefined {
+  const [, speaker = '', line = ''] = /^([^:]{1,60}?)\s*:(?!(?<=\d:)\d)\s*(.+)$/u.exec(written) ?? [];
+  return speaker && isName(speaker) ? { speaker, line } : undefined;
+}
+
+/** A name opens a row; whatever else is written goes on with the row before it. */
+function rowsIn(text: string, isName: IsName = () => true): VoiceLine[] {
   const rows: VoiceLine[] = [];
   for (const written of text.split('\n').map((line) => oneLine(line))) {
     if (!written) continue;
-    const [, name = '', words = ''] = /^([^:]{1,60}?)\s*:(?!(?<=\d:)\d)\s*(.+)$/u.exec(written) ?? [];
-    const [speaker, line] = name && isName(name) ? [name, words] : ['', written];
+    const row = namedLine(written, isName);
     const last = rows.at(-1);
-    if (speaker || !last) rows.push({ speaker, line });
-    else last.line += ` ${line}`;
+    if (row || !last) rows.push(row ?? { speaker: '', line: written });
+    else last.line += ` ${written}`;
   }
   return rows;
 }
@@ -57,23 +64,34 @@ export function spokenBy(lines: readonly VoiceLine[]): Spoken {
 /** What a written dialogue makes of a shot. */
 export const spokenIn = (text: string): Spoken => spokenBy(parseVoDialogue(text));
 
-/**
- * Takes the names of speakers out of lines that came from elsewhere, or they would be read out. There a colon may be just
- * that: only the cast speaks, and whoever is written in capitals.
- */
-export function nameSpeakers(shots: readonly Spoken[], cast: readonly Character[]): void {
-  const isName = (speaker: string): boolean => {
-    // How something is said may stand behind the name: "MARA (softly)".
-    const name = speaker.replace(/\([^)]*\)/g, '').trim();
-    const isInCapitals = /\p{Lu}/u.test(name) && name === name.toUpperCase();
-    return isInCapitals || /^(?:narrator|erzähler(?:in)?)$/i.test(name) || Boolean(personCalled(cast, speaker));
-  };
-  for (const shot of shots) {
-    if (shot.voLines) continue;
-    // A name may stand on a line of its own.
-    const text = shot.vo.replace(/^([^:\n]{1,60}):\s*\n/gm, (line, name: string) => (isName(name) ? `${name}: ` : line));
-    const rows = rowsIn(text, isName);
-    const isTold = !shot.voSpeaker || normalizeSpeaker(shot.voSpeaker) === normalizeSpeaker(rows[0]?.speaker ?? '');
-    if (isTold && rows.length <= MOST_LINES && rows.some(({ speaker }) => speaker)) Object.assign(shot, spokenBy(rows));
-  }
+/** How something is said may stand behind a name: "MARA (softly)". */
+const bare = (speaker: string): string => speaker.replace(/\([^)]*\)/g, '').trim();
+
+/** Whether the narrator or somebody of the cast is called so. */
+const isKnown = (cast: readonly Character[]): IsName => (speaker) =>
+  /^(?:narrator|erzähler(?:in)?)$/i.test(bare(speaker)) || Boolean(personCalled(cast, speaker));
+
+/** In texts that came from elsewhere whoever is written in capitals speaks, too. */
+export const isSpeaker = (cast: readonly Character[]): IsName => (speaker) => {
+  const name = bare(speaker);
+  return (/\p{Lu}/u.test(name) && name === name.toUpperCase()) || isKnown(cast)(speaker);
+};
+
+/** Takes the names of speakers out of a line, or they would be read out. Any other colon is just that. */
+function withoutNames(said: Spoken, isName: IsName): Spoken {
+  if (said.voLines) return said;
+  // A name may stand on a line of its own.
+  const text = said.vo.replace(/^([^:\n]{1,60}):\s*\n/gm, (line, name: string) => (isName(name) ? `${name}: ` : line));
+  const rows = rowsIn(text, isName);
+  const isTold = !said.voSpeaker || normalizeSpeaker(said.voSpeaker) === normalizeSpeaker(rows[0]?.speaker ?? '');
+  return isTold && rows.length <= MOST_LINES && rows.some(({ speaker }) => speaker) ? spokenBy(rows) : said;
 }
+
+/** Names who speaks in lines that came from elsewhere. */
+export function nameSpeakers(shots: readonly Spoken[], cast: readonly Character[]): void {
+  for (const shot of shots) Object.assign(shot, withoutNames(shot, isSpeaker(cast)));
+}
+
+/** What somebody typed as the line of a shot: "SOS: that is all it said." may be the narrator's there. */
+export const typedLine = ({ vo, voSpeaker }: Spoken, cast: readonly Character[]): Spoken =>
+  withoutNames({ vo: vo.trim(), voSpeaker: voSpeaker.trim(), voLines: undefined }, isKnown(cast));

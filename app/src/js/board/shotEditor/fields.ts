@@ -1,6 +1,8 @@
-import { spokenIn } from '../../../../film/speech/dialogue.ts';
+import { dialogueText, spokenIn, typedLine } from '../../../../film/speech/dialogue.ts';
+import { partsOf } from '../../../../film/speech/speakers.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
+import { openProject } from '../state.ts';
 import type { ShotForm } from './shotForm.ts';
 
 const field = (name: string): HTMLInputElement => byId(`sf-${name}`);
@@ -44,7 +46,7 @@ function toggleVoDialogue(): void {
   const [line, speaker, dialogue] = [field('vo'), field('vospeaker'), field('vodlg')];
   const toDialogue = !isDialogue();
   if (toDialogue && !dialogue.value.trim() && line.value.trim()) {
-    dialogue.value = `${speaker.value.trim() || 'NARRATOR'}: ${line.value.trim()}\n`;
+    dialogue.value = `${dialogueText(partsOf(typedLine({ vo: line.value, voSpeaker: speaker.value }, openProject().characters)))}\n`;
   }
   if (!toDialogue && !line.value.trim()) {
     const { vo, voSpeaker } = spokenIn(dialogue.value);

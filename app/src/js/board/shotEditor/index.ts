@@ -6,6 +6,7 @@ import { cardOf, reveal } from '../drawing/index.ts';
 import { edit } from '../edit.ts';
 import { editCard } from '../editCard.ts';
 import { findLayer, findShot } from '../lookups.ts';
+import { openProject } from '../state.ts';
 import { forgetDraft, keepDraft, takeDraft } from './draft.ts';
 import type { Editing } from './editing.ts';
 import { readForm } from './fields.ts';
@@ -66,7 +67,7 @@ function confirmAddShot(layerId: string): void {
   const { opened, picked } = editor.data;
   const form = readForm(opened);
   editor.close();
-  const shot = addedShot(form, picked);
+  const shot = addedShot(form, openProject().characters, picked);
   edit('Add shot', () => layer.shots.push(shot));
   reveal(cardOf(shot.id));
   confirmSaved('SHOT ADDED', form);
@@ -79,7 +80,7 @@ function confirmEditShot(shotId: string): void {
   const { opened, picked } = editor.data;
   const form = readForm(opened);
   editor.close();
-  editCard('Edit shot', shot, editsOf(form, opened, shot, picked));
+  editCard('Edit shot', shot, editsOf(form, opened, shot, openProject().characters, picked));
   confirmSaved('SAVED', form);
 }
 

@@ -3,10 +3,11 @@ import { test } from 'node:test';
 import { voNeedsGen } from '../../../../film/speech/recordings.ts';
 import { repairShot } from '../../../../project/normalForm/shot.ts';
 import { SHOT_LIMITS } from '../../../../project/normalForm/shotLimits.ts';
-import type { Shot } from '../../../../project/records.ts';
+import type { Character, Shot } from '../../../../project/records.ts';
 import type { ChosenMedia } from '../chooseMedia.ts';
 import { addedShot, editsOf, formOf, type ShotForm } from './shotForm.ts';
 
+const cast = [{ name: 'Mara' } as Character];
 const voLines = [{ speaker: '', line: 'Night.' }, { speaker: 'MARA', line: 'Who is there?' }];
 
 const stored = (fields: Partial<Shot> = {}): Shot =>
@@ -18,7 +19,7 @@ const stored = (fields: Partial<Shot> = {}): Shot =>
 /** The shot after these fields were typed over and saved. */
 function saved(shot: Shot, typed: Partial<ShotForm>, picked?: ChosenMedia): Shot {
   const opened = formOf(shot);
-  return { ...shot, ...editsOf({ ...opened, ...typed }, opened, shot, picked) };
+  return { ...shot, ...editsOf({ ...opened, ...typed }, opened, shot, cast, picked) };
 }
 
 /** As the film's file has it, without empty keys. */
@@ -38,6 +39,8 @@ test('a saved form changes what was typed over and nothing else', () => {
     [{ lockDur: false }, { lockDur: undefined }, { lockDur: true }],
     [{ spoken: { dialogue: 'MARA: Hello?' } }, { vo: 'Hello?', voSpeaker: 'MARA', voLines: undefined }],
     [{ spoken: { vo: ' Hello? ', voSpeaker: '' } }, { vo: 'Hello?', voLines: undefined }],
+    [{ spoken: { vo: 'MARA: Komm rauf!', voSpeaker: '' } }, { vo: 'Komm rauf!', voSpeaker: 'MARA', voLines: undefined }],
+    [{ spoken: { vo: 'SOS: das war alles.', voSpeaker: '' } }, { vo: 'SOS: das war alles.', voLines: undefined }],
     [{ characters: [] }, { characters: [], castLocked: true }],
     [{ blocking: ' ' }, { blocking: undefined }, { blocking: 'Mara left' }],
     [{ notes: 'Loud\nCamera move: crane up' }, { notes: 'Loud\nCamera move: crane up', cameraMove: 'crane up' }, { notes: 'Camera move: pan' }],
@@ -72,9 +75,9 @@ test('a picked file replaces the still and the clip together', () => {
 
 test('what arrived in the shot while the form was open stays', () => {
   const opened = formOf(stored());
-  const edits = editsOf({ ...opened, desc: 'typed' }, opened, stored({ src: 'paid.png', video: 'paid.mp4' }));
+  const edits = editsOf({ ...opened, desc: 'typed' }, opened, stored({ src: 'paid.png', video: 'paid.mp4' }), cast);
   assert.deepEqual(edits, { desc: 'typed', castLocked: true });
-  const { characters } = editsOf({ ...opened, characters: ['kai'] }, opened, stored({ characters: ['mara', 'tom'] }));
+  const { characters } = editsOf({ ...opened, characters: ['kai'] }, opened, stored({ characters: ['mara', 'tom'] }), cast);
   assert.deepEqual(characters, ['tom', 'kai']);
 });
 
@@ -86,13 +89,14 @@ test('a recording goes out of date with its words and with their speaker', () =>
 });
 
 test('a new shot has all that was filled in, and names for what was left out', () => {
-  const { id, ...blank } = addedShot({ ...formOf(), code: ' ' });
+  const { id, ...blank } = addedShot({ ...formOf(), code: ' ' }, cast);
   assert.match(id, /^[0-9a-z]{7}$/);
   const { id: _, ...expected } = repairShot({ code: 'NEW SHOT', model: '—' });
   assert.deepEqual(blank, expected);
 
   const shot = addedShot(
     { ...formOf(), code: 'S02', src: 'frame.jpg', duration: '5.2', characters: ['mara'] },
+    cast,
     { src: 'frame.jpg', video: 'takes/b.mp4', seconds: 5.2 },
   );
   const { code, src, video, duration, castLocked } = shot;

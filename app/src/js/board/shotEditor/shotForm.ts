@@ -1,12 +1,12 @@
 import { hundredths } from '../../../../core/rounding.ts';
 import { cutText, oneLine } from '../../../../core/values.ts';
 import { moveWith } from '../../../../core/cameraVocab.ts';
-import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/speech/dialogue.ts';
+import { dialogueText, spokenIn, typedLine, voDialogueOf } from '../../../../film/speech/dialogue.ts';
 import { cameraChosen, castChosen, recast, shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import { recordingWith } from '../../../../film/speech/recordings.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import { secondsFrom, SHOT_LIMITS } from '../../../../project/normalForm/shotLimits.ts';
-import type { Shot } from '../../../../project/records.ts';
+import type { Character, Shot } from '../../../../project/records.ts';
 import type { ChosenMedia } from '../chooseMedia.ts';
 import { withPicked } from '../pickedMedia.ts';
 
@@ -49,9 +49,10 @@ export function formOf(shot: Shot = newShot()): ShotForm {
 }
 
 type Typed = Exclude<keyof ShotForm, 'src'>;
+type Cast = readonly Character[];
 
 /** What each field makes of the shot; `undefined` takes a key away. */
-const READING: { [Key in Typed]: (value: ShotForm[Key], shot: Shot, opened: ShotForm[Key]) => Partial<Shot> } = {
+const READING: { [Key in Typed]: (value: ShotForm[Key], shot: Shot, opened: ShotForm[Key], cast: Cast) => Partial<Shot> } = {
   code: (code) => ({ code: code.trim() }),
   type: (type) => ({ type }),
   status: (status) => ({ status }),
@@ -61,10 +62,7 @@ const READING: { [Key in Typed]: (value: ShotForm[Key], shot: Shot, opened: Shot
   cameraType: cameraChosen,
   duration: (duration) => ({ duration: secondsFrom(duration) }),
   lockDur: (lockDur) => ({ lockDur: lockDur || undefined }),
-  spoken: (spoken) =>
-    'dialogue' in spoken
-      ? spokenIn(spoken.dialogue)
-      : { vo: spoken.vo.trim(), voSpeaker: spoken.voSpeaker.trim(), voLines: undefined },
+  spoken: (spoken, _shot, _opened, cast) => ('dialogue' in spoken ? spokenIn(spoken.dialogue) : typedLine(spoken, cast)),
   audio: (audio) => ({ audio: audio.trim() }),
   notes: (notes) => ({ notes: notes.trim() }),
   insertAfter: (insertAfter) => ({ insertAfter }),
@@ -77,15 +75,15 @@ const typedFields = Object.keys(READING) as Typed[];
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other);
 
 /** Only what was changed in the form: a picture that arrived in the shot meanwhile stays. */
-function typedIn(form: ShotForm, opened: ShotForm, shot: Shot): Partial<Shot> {
+function typedIn(form: ShotForm, opened: ShotForm, shot: Shot, cast: Cast): Partial<Shot> {
   const read = <Key extends Typed>(name: Key): Partial<Shot> =>
-    isSame(form[name], opened[name]) ? {} : READING[name](form[name], shot, opened[name]);
+    isSame(form[name], opened[name]) ? {} : READING[name](form[name], shot, opened[name], cast);
   return Object.assign({}, ...typedFields.map(read)) as Partial<Shot>;
 }
 
-export function addedShot(form: ShotForm, picked?: ChosenMedia): Shot {
+export function addedShot(form: ShotForm, cast: Cast, picked?: ChosenMedia): Shot {
   const blank = newShot();
-  const typed = { ...blank, ...typedIn(form, formOf(blank), blank) };
+  const typed = { ...blank, ...typedIn(form, formOf(blank), blank, cast) };
   const { code, model } = typed;
   const src = form.src.trim() || picked?.src || '';
   return newShot({
@@ -94,10 +92,10 @@ export function addedShot(form: ShotForm, picked?: ChosenMedia): Shot {
 }
 
 /** What saving the form changes in its shot; `undefined` takes a key away. */
-export function editsOf(form: ShotForm, opened: ShotForm, shot: Shot, picked?: ChosenMedia): Partial<Shot> {
+export function editsOf(form: ShotForm, opened: ShotForm, shot: Shot, cast: Cast, picked?: ChosenMedia): Partial<Shot> {
   // Lines that say something else than the shot does would come back with the next dialogue.
   const isOutdated = shot.voLines !== undefined && !voDialogueOf(shot);
-  const typed = { ...(isOutdated && { voLines: undefined }), ...typedIn(form, opened, shot) };
+  const typed = { ...(isOutdated && { voLines: undefined }), ...typedIn(form, opened, shot, cast) };
   const edits: Partial<Shot> = { ...typed, ...recordingWith(shot, typed), ...moveWith(shot, typed), castLocked: true };
   // An emptied path keeps the still.
   const src = form.src.trim() || picked?.src || opened.src;
