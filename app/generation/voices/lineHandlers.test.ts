@@ -99,6 +99,7 @@ test('speech keeps every line, whatever word a line begins with, and action stay
       [0, 7, 9, 10, 12, 14, 15],
       ': That winter we walked the whole night, and nobody said a word. He just held my hand. The door creaks. | PAPA: Match me, then. | MARA: Close the door, Papa.',
     ],
+    ['NARRATOR (V.O.): It began.\nMARA: Who is it?', [1], ': It began. | MARA: Who is it?'],
     ['THE SEA\n\nNARRATOR (V.O.)\nOver and\n(MORE)\n3.\n[beat]\nover again.\nFADE OUT.\nBlack.', [], ': Over and over again.'],
     [
       'INT. HALL - NIGHT\nNARRATOR (V.O.)\nIt began.\nMara opens the door.\n2.\n\nMARA\nWho is it?\nNO\nShe listens.\nPAPA\nMe.',

@@ -82,13 +82,14 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
       if (!script) return refuse('Paste your screenplay first');
       return jobs.runBeside(({ signal }) =>
         answering(async () => {
-          const all = boardShots(await loadProject(folder));
+          const film = await loadProject(folder);
+          const all = boardShots(film);
           if (!all.length) return refuse('No shots in this project');
           // Only what is seen appears in the film, and a line given to anything else would be lost.
           const seen = all.filter(({ src, video }) => src || video);
           const shots = seen.length ? seen : all;
           await refuseNowhere({ projectFolder: folder });
-          const said = await narrationFor(web, { apiKey, signal }, script, shots);
+          const said = await narrationFor(web, { apiKey, signal }, script, shots, film.characters);
           const words = new Map(shots.map(({ id }, index) => [id, said[index]!]));
           const left = hasLeft();
           if (left) return left;

@@ -1,5 +1,7 @@
 import { refuse, type Answer } from '../../core/answers.ts';
+import { isSpeaker, namedLine } from '../../film/speech/dialogue.ts';
 import { isSceneHeading } from '../../intake/script/scenes.ts';
+import type { Character, VoiceLine } from '../../project/records.ts';
 import type { NarrationBlock } from './types.ts';
 
 /** Reads from a screenplay which of its lines are spoken, without asking anybody. */
@@ -11,38 +13,56 @@ const NARRATOR = /^(?:NARRATOR|ERZ(?:Ä|AE)HLER(?:IN)?|VOICE[- ]?OVER)\s*:?$/;
 const isCue = (text: string): boolean => MARK.test(text) || NARRATOR.test(text);
 
 /** "Fade away, then" is said by somebody: an instruction to the editor stands in capitals, or ends with a colon. */
-const TRANSITION = /^(?:FADE|CUT TO|CUT:|SMASH|DISSOLVE|MATCH)\b[^\p{Ll}]*$|^(?:[Ff]ade|[Cc]ut|[Ss]mash|[Dd]issolve|[Mm]atch)\b[^.!?]*:$/u;
+const TRANSITION = /^(?:FADE|CUT TO|CUT(?=:)|SMASH|DISSOLVE|MATCH)\b[^\p{Ll}]*(?:$|:)|^(?:[Ff]ade|[Cc]ut|[Ss]mash|[Dd]issolve|[Mm]atch)\b[^.!?]*:$/u;
 const PAGE_BREAK = /^(\(more\)|\d+(\.\s*)?$)/i;
 /** How something is said, also where it goes on in the next line. */
 const REMARK = /^(?:\([^)]*\)|\[[^\]]*\])$/;
 const OPENS_REMARK = /^(?:\([^)]*|\[[^\]]*)$/;
 
-type Kind = 'empty' | 'cue' | 'page break' | 'heading' | 'transition' | 'remark' | 'words';
+type Cast = readonly Character[];
 
-function kindOf(line: string): Kind {
+const isMarked = (name: string): boolean => isCue(name.toUpperCase());
+
+/** A speech may begin beside its name, and how it is said may stand between them: "MARA (V.O.): (softly) Wait." */
+const besideName = (text: string, cast: Cast): VoiceLine | undefined =>
+  namedLine(text.replace(/:\s*(?:\([^)]*\)|\[[^\]]*\])\s*/, ': ').trim(), (name) => isMarked(name) || isSpeaker(cast)(name));
+
+/** Those that are spoken hold a name and its first words. */
+type Kind = 'empty' | 'cue' | 'spoken cue' | 'spoken name' | 'page break' | 'heading' | 'transition' | 'remark' | 'words';
+
+function kindOf(line: string, cast: Cast): Kind {
   const text = line.trim();
   if (!text) return 'empty';
+  const beside = besideName(text, cast);
+  if (beside && isMarked(beside.speaker)) return 'spoken cue';
   if (isCue(text)) return 'cue';
   if (PAGE_BREAK.test(text)) return 'page break';
   if (isSceneHeading(text)) return 'heading';
   if (TRANSITION.test(text)) return 'transition';
-  return REMARK.test(text) ? 'remark' : 'words';
+  if (REMARK.test(text)) return 'remark';
+  return beside ? 'spoken name' : 'words';
 }
 
-function kindsOf(lines: readonly string[]): Kind[] {
-  const kinds = lines.map(kindOf);
+function kindsOf(lines: readonly string[], cast: Cast): Kind[] {
+  const kinds = lines.map((line) => kindOf(line, cast));
   for (const [start, line] of lines.entries()) {
     if (kinds[start] !== 'words' || !OPENS_REMARK.test(line.trim())) continue;
     let end = start + 1;
     while (kinds[end] === 'words' && !/[)\]]/.test(lines[end]!)) end++;
     if (kinds[end] === 'words' && REMARK.test(said(lines.slice(start, end + 1)))) kinds.fill('remark', start, end + 1);
   }
-  return kinds;
+  let isBelow = false;
+  return kinds.map((kind) => {
+    // Below a name on a line of its own a colon is just that.
+    if (isBelow && kind === 'spoken name') return 'words';
+    if (ENDS_SPEECH.includes(kind)) isBelow = kind === 'cue';
+    return kind;
+  });
 }
 
 export const linesOf = (script: string): string[] => script.split(/\r?\n/);
 
-export const mayBeSpoken = (line: string): boolean => kindOf(line) === 'words';
+export const mayBeSpoken = (line: string): boolean => ['words', 'spoken cue', 'spoken name'].includes(kindOf(line, []));
 
 /** A name that opens a speech has no mark where it is heard in the picture. */
 const UNMARKED = /^(?=.{1,40}$)[^\p{Ll}]*\p{Lu}[^\p{Ll}]*(?<![.!?…,;:–-])$/u;
@@ -59,13 +79,22 @@ const writtenIn = (lines: readonly string[], kinds: readonly Kind[]): Written[] 
     return [kind === 'words' && UNMARKED.test(line.trim()) ? 'name' : kind];
   });
 
-const ENDS_SPEECH: readonly Written[] = ['empty', 'cue', 'name', 'heading', 'transition'];
+const CUES: readonly Written[] = ['cue', 'spoken cue'];
+const OPENS_SPEECH: readonly Written[] = [...CUES, 'name', 'spoken name'];
+const ENDS_SPEECH: readonly Written[] = [...OPENS_SPEECH, 'empty', 'heading', 'transition'];
+const IS_TEXT: readonly (Written | undefined)[] = [...OPENS_SPEECH, 'words', 'remark'];
 
 /** Whether empty lines set the speech below a marked name apart; nothing where it tells neither way. */
 function isSpeechApart(written: readonly Written[], cue: number): boolean | undefined {
-  const end = written.slice(cue + 1).find((kind) => ENDS_SPEECH.includes(kind));
-  if (written[cue - 1] === 'empty' || end === 'empty') return true;
-  return end === 'cue' || end === 'name' ? false : undefined;
+  const above = written[cue - 1];
+  const rest = written.slice(cue + 1);
+  const end = rest.findIndex((kind) => ENDS_SPEECH.includes(kind));
+  if (above === 'empty') return true;
+  if (rest[end] !== 'empty') return OPENS_SPEECH.includes(rest[end]!) ? false : undefined;
+  const next = rest.slice(end).find((kind) => kind !== 'empty');
+  if (IS_TEXT.includes(next)) return true;
+  // Scenes stand apart in any text.
+  return next && IS_TEXT.includes(above) ? false : undefined;
 }
 
 /**
@@ -74,7 +103,7 @@ function isSpeechApart(written: readonly Written[], cue: number): boolean | unde
  */
 function hasParagraphs(lines: readonly string[], kinds: readonly Kind[]): boolean {
   const written = writtenIn(lines, kinds);
-  const speeches = written.flatMap((kind, at) => (kind === 'cue' ? (isSpeechApart(written, at) ?? []) : []));
+  const speeches = written.flatMap((kind, at) => (CUES.includes(kind) ? (isSpeechApart(written, at) ?? []) : []));
   if (speeches.length) return speeches.filter(Boolean).length * 2 > speeches.length;
 
   const isScene = (kind: Written, at: number): boolean => kind === 'heading' && !['transition', 'page break'].includes(written[at - 1]!);
@@ -86,15 +115,15 @@ function hasParagraphs(lines: readonly string[], kinds: readonly Kind[]): boolea
   return written.slice(first ?? written.findIndex(isText), written.findLastIndex(isText)).includes('empty');
 }
 
-export type Speech = { speaker: string; lines: number[] };
+export type Speech = { speaker: string; lines: { number: number; words: string }[] };
 
 /**
- * The speeches, each with the name above it and the numbers of its lines. Below a marked name everything is spoken up to
- * the next empty line, across a page too; elsewhere only what a reader has `named`, who alone is believed where a text has
- * no paragraphs.
+ * The speeches, each with its name and the numbers of its lines. Below a marked name everything is spoken up to the next
+ * empty line, across a page too; elsewhere only what a reader has `named`, who alone is believed where a text has no
+ * paragraphs. Beside a marked name there is no doubt.
  */
-export function speechesIn(lines: readonly string[], named?: ReadonlySet<number>): Speech[] {
-  const kinds = kindsOf(lines);
+export function speechesIn(lines: readonly string[], cast: Cast, named?: ReadonlySet<number>): Speech[] {
+  const kinds = kindsOf(lines, cast);
   const isDense = named !== undefined && !hasParagraphs(lines, kinds);
   const speeches: Speech[] = [];
   let isMarked = false;
@@ -105,18 +134,23 @@ export function speechesIn(lines: readonly string[], named?: ReadonlySet<number>
   };
   let speech = open('');
   for (const [number, kind] of kinds.entries()) {
-    const line = lines[number]!;
+    const words = lines[number]!.trim();
+    const isNamed = named?.has(number);
     if (kind === 'cue') {
-      speech = open(nameIn(line));
+      speech = open(nameIn(words));
       isMarked = !isDense;
-    } else if (kind === 'empty' || kind === 'heading' || kind === 'transition') {
+    } else if (kind === 'spoken cue' || (kind === 'spoken name' && isNamed)) {
+      speech = open(nameIn(words));
+      speech.lines.push({ number, words: besideName(words, cast)!.line });
+      isMarked = !isDense && kind === 'spoken cue';
+    } else if (ENDS_SPEECH.includes(kind)) {
       speech = open('');
       isMarked = false;
     } else if (kind === 'words') {
       const isFirst = number === 0 || ['empty', 'heading', 'transition', 'page break'].includes(kinds[number - 1]!);
-      const mayOpen = isDense ? !named.has(number) : isFirst && !isMarked;
-      if (mayOpen && UNMARKED.test(line.trim())) speech = open(nameIn(line));
-      else if (isMarked || named?.has(number)) speech.lines.push(number);
+      const mayOpen = isDense ? !isNamed : isFirst && !isMarked;
+      if (mayOpen && UNMARKED.test(words)) speech = open(nameIn(words));
+      else if (isMarked || isNamed) speech.lines.push({ number, words });
     }
   }
   return speeches.filter((one) => one.lines.length);
@@ -132,13 +166,12 @@ const NO_NARRATION =
   'No narration (NARRATOR/V.O. lines) found in the screenplay. Write NARRATOR on a line of its own above each text that is to be read aloud.';
 
 /** What a narrator reads aloud of a screenplay, a block for each marked name. */
-export function narrationIn(script: string): Answer<{ blocks: NarrationBlock[] }> {
+export function narrationIn(script: string, cast: Cast): Answer<{ blocks: NarrationBlock[] }> {
   const lines = linesOf(script);
-  const kinds = kindsOf(lines);
-  if (kinds.includes('heading') && !hasParagraphs(lines, kinds)) return refuse(NO_PARAGRAPHS);
-  const blocks = speechesIn(lines).map((speech) => ({
-    speaker: speech.speaker || 'NARRATOR',
-    text: said(speech.lines.map((number) => lines[number]!)),
-  }));
+  const kinds = kindsOf(lines, cast);
+  const speeches = speechesIn(lines, cast);
+  const isBelowName = speeches.some((speech) => speech.lines.some(({ number }) => kinds[number] !== 'spoken cue'));
+  if (isBelowName && kinds.includes('heading') && !hasParagraphs(lines, kinds)) return refuse(NO_PARAGRAPHS);
+  const blocks = speeches.map(({ speaker, lines: spoken }) => ({ speaker: speaker || 'NARRATOR', text: said(spoken.map(({ words }) => words)) }));
   return blocks.length ? { ok: true, blocks } : refuse(NO_NARRATION);
 }

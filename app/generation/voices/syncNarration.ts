@@ -5,7 +5,7 @@ import type { ModelWeb } from '../../llm/types.ts';
 import { cutText, listOrEmpty, oneLine, readNumber, valueAt } from '../../core/values.ts';
 import { spokenBy, type Spoken } from '../../film/speech/dialogue.ts';
 import { isSameSpeaker } from '../../film/speech/speakers.ts';
-import type { Shot } from '../../project/records.ts';
+import type { Character, Shot } from '../../project/records.ts';
 import { linesOf, mayBeSpoken, said, speechesIn } from './screenplay.ts';
 
 /**
@@ -20,7 +20,7 @@ const MOST_CHARACTERS = 40_000;
 const INSTRUCTION = oneLine(`You route the spoken lines of a screenplay onto the shots of its film, by line number only. You are
   given (A) the screenplay, every line prefixed by its number and a vertical bar, and (B) the shots in order. A spoken line is one
   whose words are voiced aloud: narrator voice-over or character dialogue. Character-cue lines, scene headings, action and
-  description, page numbers, "(MORE)" and "(CONT'D)" are not spoken. Answer with one JSON object:
+  description, page numbers, "(MORE)" and "(CONT'D)" are not spoken. Where a name and its words share a line, that line is spoken. Answer with one JSON object:
   {"spoken":[line numbers],"shots":[{"i":1,"lines":[line numbers],"speaker":"NARRATOR"}]}. "spoken" holds every spoken line number
   of the whole screenplay in order, complete and each once, whatever the line says. "shots" has one entry per shot in order: "i" is
   the shot's number, counted from 1, "lines" the numbers of the lines it carries, empty for a purely visual shot, "speaker"
@@ -88,7 +88,7 @@ type Part = { speaker: string; lines: string[] };
 
 type SimpleWish = Pick<SimpleCall, 'apiKey' | 'signal'>;
 /** What each of the shots says, in their order. */
-export async function narrationFor(web: ModelWeb, call: SimpleWish, script: string, shots: readonly Shot[]): Promise<Spoken[]> {
+export async function narrationFor(web: ModelWeb, call: SimpleWish, script: string, shots: readonly Shot[], cast: readonly Character[]): Promise<Spoken[]> {
   const lines = linesOf(script);
   const named = new Set<number>();
   const shotOf = new Map<number, number>();
@@ -110,15 +110,15 @@ export async function narrationFor(web: ModelWeb, call: SimpleWish, script: stri
   }
 
   const speeches = shots.map((): Part[] => []);
-  const spoken = speechesIn(lines, named).flatMap((speech) => speech.lines.map((number) => ({ number, name: speech.speaker })));
+  const spoken = speechesIn(lines, cast, named).flatMap((speech) => speech.lines.map((line) => ({ ...line, name: speech.speaker })));
   let current = spoken.map(({ number }) => shotOf.get(number)).find((shot) => shot !== undefined) ?? 0;
-  for (const { number, name } of spoken) {
+  for (const { number, words, name } of spoken) {
     // A line that was given to no shot follows the one before it.
     current = shotOf.get(number) ?? current;
     const own = speeches[current]!;
     const speaker = name || speakers.get(current) || '';
-    if (own.length && isSameSpeaker(own.at(-1)!.speaker, speaker)) own.at(-1)!.lines.push(lines[number]!);
-    else own.push({ speaker, lines: [lines[number]!] });
+    if (own.length && isSameSpeaker(own.at(-1)!.speaker, speaker)) own.at(-1)!.lines.push(words);
+    else own.push({ speaker, lines: [words] });
   }
   return speeches.map((own, index) => {
     const rows = own.map(({ speaker, lines }) => ({ speaker, line: said(lines) }));

@@ -209,7 +209,8 @@ test('the narration of a screenplay is spoken block by block', async (t) => {
   const copied = 'INT. KITCHEN - NIGHT\nNARRATOR (V.O.)\nIt began.\nMara opens the door.\n2.\n\nMARA\nWho?';
   // Empty lines are left where a page ended, or a scene.
   const texts = [copied, `THE SEA\n\n${copied}\nEXT. QUAY - DAY\nA gull.`, `${copied}\n\nShe waits.`, `${copied}\n\nEXT. QUAY - DAY\nA gull.\n\nINT. HALL - NIGHT\nSteps.`];
-  for (const text of texts) assert.match(JSON.stringify(await generateNarration({ scriptText: text })), /no empty lines/);
+  const onlyScenesApart = ['KITCHEN', 'QUAY'].map((place) => `INT. ${place} - NIGHT\nMara waits.\nNARRATOR (V.O.)\nIt began.\nShe leaves.`).join('\n\n');
+  for (const text of [...texts, onlyScenesApart]) assert.match(JSON.stringify(await generateNarration({ scriptText: text })), /no empty lines/);
 
   const line = gate();
   providers.next('order', { until: line.opened });

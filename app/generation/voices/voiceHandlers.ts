@@ -121,12 +121,12 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       if (!speech.ok) return speech;
       const script = cutText(scriptText);
       if (!script) return refuse('Paste your screenplay first');
-      const narration = narrationIn(script);
-      if (!narration.ok) return narration;
-      const blocks = narration.blocks.map((block, index) => ({ ...block, block: index })).filter(({ block }) => only?.includes(block) ?? true);
       return jobs.run(VOICES_JOB, VOICES_BUSY, (job) =>
         answering(async () => {
           const proj = await loadProject(speech.folder);
+          const narration = narrationIn(script, proj.characters);
+          if (!narration.ok) return narration;
+          const blocks = narration.blocks.map((block, index) => ({ ...block, block: index })).filter(({ block }) => only?.includes(block) ?? true);
           // Nobody could lay the others on the timeline once its page has gone.
           const whileAwaited = { ...job, isStopping: () => job.isStopping() || !speech.isAwaited() };
           const spoken = await speakBlocks(web, speech, blocks, readersVoice(proj, voiceId || narratorVoiceId), whileAwaited, (step) => {

@@ -137,7 +137,7 @@ function layingOf({ blocks, earlier }: Plan): NonNullable<typeof onSpoken> {
 async function narrate(): Promise<void> {
   const text = scriptText();
   if (!text.trim()) return toast('Paste your screenplay first');
-  const narration = narrationIn(text);
+  const narration = narrationIn(text, openProject().characters);
   if (!narration.ok) return toast(`NARRATION ERROR: ${narration.error}`, 9000);
   if (!(await hasKeyFor('voices'))) return;
   const plan = planOf(narration.blocks);
