@@ -8,6 +8,7 @@ import sharp, { type Sharp } from 'sharp';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { PROJECT_FILE, type Layer, type Project, type Shot } from '../../app/project/records.ts';
 import { runFfmpeg, runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
+import { lastEnd } from '../../app/src/js/board/timeline/model/clips.ts';
 import { filmWithMedia, openDesk } from '../support/editingDesk.ts';
 import { gate } from '../support/gate.ts';
 import { boardHands } from '../support/hands.ts';
@@ -20,7 +21,7 @@ const block = ({ id }: { id: string }): string => `.tl-lane [data-id="${id}"]`;
 
 test('an editor finds what is known from elsewhere: trim, cut, move, lift, delete, undo', async (t) => {
   const project = await filmWithMedia(5, ({ acts }) => acts[0]!.layers.pop());
-  const { app, choose, click, drag, press, second, track } = await openDesk(t, project);
+  const { app, choose, click, drag, press, second, timeline, track } = await openDesk(t, project);
   const { page } = app;
   const [a, b, c, d] = await track();
   await page.waitForFunction(() => [...document.querySelectorAll<HTMLElement>('.tl-strip')].every(({ style }) => style.backgroundImage));
@@ -64,6 +65,21 @@ test('an editor finds what is known from elsewhere: trim, cut, move, lift, delet
   await press('End');
   await press('Ctrl+v');
   assert.deepEqual((await track()).map(({ shotId }) => shotId), [a!, d!, c!, a!].map(({ shotId }) => shotId));
+
+  // A song is cut where the pictures end, and ends there also when they do so sooner.
+  const music = join(project, 'song.mp3');
+  await runFfmpeg('ffmpeg', ['-f', 'lavfi', '-i', 'sine=duration=20', music]);
+  await press('Home');
+  app.dialogs.answers.push([music]);
+  await choose('audio', 'tlLoadSound');
+  const song = async () => (await timeline()).audioTracks.find(({ shotId }) => !shotId);
+  await until('the song is laid', async () => Boolean(await song()));
+  await press('f');
+  const end = async (): Promise<number> => lastEnd(await track());
+  await drag(block((await song())!), { x: ((await end()) - (await song())!.duration) * (await second()) }, 'end');
+  assert.equal((await song())!.duration, await end());
+  await drag(block((await track())[1]!), { x: -(await second()) }, 'end');
+  assert.equal((await song())!.duration, await end());
 });
 
 test('what others write meanwhile comes onto the timeline, and the edit stays', async (t) => {

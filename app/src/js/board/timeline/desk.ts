@@ -11,6 +11,8 @@ import { openProject } from '../state.ts';
 import { inLineWith, readEdit } from './model/building.ts';
 import { FPS, type Clip, type Edit } from './model/clips.ts';
 import { withKept } from './model/cues.ts';
+import { isSpoken } from './model/mainTrack.ts';
+import { musicToEnd } from './model/music.ts';
 import type { Lane } from './model/request.ts';
 import { chooseLayers, layersInCut, shotsIn, sourcesOf } from './model/storyboard.ts';
 import { lengthOf, measure } from './lengths.ts';
@@ -58,6 +60,12 @@ export function keepLocked(before: Edit, after: Edit): Edit {
   return cues ? { ...made, subtitles: before.subtitles } : made;
 }
 
+export const musicIn = ({ audioTracks }: Edit): string[] => audioTracks.filter((sound) => !isSpoken(sound)).map(({ src }) => src);
+
+/** Music that ended with the pictures goes on doing so, unless it is locked. */
+export const withMusic = (before: Edit, after: Edit): Edit =>
+  musicToEnd(before, after, lengthOf, uid, ({ aTrack }) => isLocked(aTrack ? 'a1' : 'a0'));
+
 /**
  * The edit as the film has it, and as it lies on the desk, in line with the storyboard. Only the user's own changes bring
  * the second into the film: whoever just looks at a film leaves its lengths and its order to the storyboard, and a step
@@ -99,8 +107,9 @@ function beyondLimit(before: Edit, after: Edit): string | undefined {
  */
 export function record(action: string, to: (edit: Edit) => Edit, begun?: Step): Step | undefined {
   const before = editNow();
-  const after = to(before);
-  if (after === before) return begun;
+  const made = to(before);
+  if (made === before) return begun;
+  const after = withMusic(before, made);
   const limit = beyondLimit(before, after);
   if (limit) {
     toast(`Not done: a timeline holds at most ${limit}`);
@@ -151,7 +160,7 @@ export function takeOver(): void {
   desk.layers = layersInCut(openProject().acts, now.stored);
   now.laid = inLine(now.stored);
   const recordings = [...shotsNow().values()].map(({ voAudio }) => voAudio);
-  void measure(recordings).then((isMore) => isMore && desk.isOpen && takeOver());
+  void measure([...recordings, ...musicIn(now.stored)]).then((isMore) => isMore && desk.isOpen && takeOver());
   deskChanged.tell();
 }
 

@@ -9,7 +9,7 @@ import { afterRender } from '../drawing/index.ts';
 import { layerInventory } from '../finalCut/shots.ts';
 import { KEYS } from '../keys/shortcutTable.ts';
 import { openProject } from '../state.ts';
-import { desk, deskChanged, select, storedEdit, takeLayers, takeOver } from './desk.ts';
+import { desk, deskChanged, musicIn, select, storedEdit, takeLayers, takeOver } from './desk.ts';
 import { cancelDrag } from '../../common/dragging.ts';
 import { drawEdit } from './lanes.ts';
 import { askLayers } from './layers.ts';
@@ -17,6 +17,7 @@ import './commands.ts';
 import { loadStyles } from './cutting.ts';
 import './exporting.ts';
 import './group.ts';
+import { measure } from './lengths.ts';
 import { tracksUsed } from './model/changes.ts';
 import { drawOptions } from './options.ts';
 import { restoreHeight } from './preview/hands.ts';
@@ -35,7 +36,8 @@ let leave: (() => void) | undefined;
 
 const openTimeline = oneAtATime(async (): Promise<void> => {
   if (!layerInventory(openProject().acts).length) return toast('No shots with a clip or image to edit yet');
-  const [layers, { defaultImageSize }] = await Promise.all([askLayers(), api.getSettings()]);
+  // Where layers are left out, music ends sooner, if it is known how long it is.
+  const [layers, { defaultImageSize }] = await Promise.all([askLayers(), api.getSettings(), measure(musicIn(storedEdit()))]);
   if (!layers || desk.isOpen) return;
   const frame = frameOf(openProject(), defaultImageSize);
   Object.assign(desk, { isOpen: true, frame, selection: new Set(), tracks: tracksUsed(storedEdit()), soloed: new Set() });

@@ -39,6 +39,8 @@ const reset: Step = (edit, { sources }) => resetToStoryboard(edit, sources);
 const subtitles: Step = (edit, { shots }) => ({ ...edit, subtitles: cuesFromVoices(edit, shots, numbering()) });
 const merge: Step = (edit, { shots }) => mergeBeat(edit, spokenBeats(edit, shots)[0]!, 'beat', 5, shots, () => 'beat');
 const music = (duration: number): Step => (edit) => laySounds(edit, 0, [{ src: 'music', duration }], numbering());
+/** A song of so many seconds that was cut where the pictures end. */
+const song = (seconds: number): Step => (edit) => laySounds(edit, 0, [{ src: `song ${seconds}`, duration: lastEnd(edit.clips) }], numbering());
 const cutOut = (name: string): Step => (edit) => {
   const copied = copyOf(edit, ids(name));
   const left = remove(edit, ids(name));
@@ -93,6 +95,11 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
     'A B C>B D', [(edit) => changeClips(edit, ids('A'), (clip) => ({ ...clip, duration: 1 })), (edit) => changeClips(edit, ids('B'), (clip) => ({ ...clip, duration: 2 })), reset],
     'clip-A 0-3 clip-B 3-6 clip-D 6-9 / clip-C 4.5-6',
   ],
+  'music that was cut where the pictures end goes on ending there': ['A B C', [song(60), 'A C'], 'clip-A 0-3 clip-C 3-6 | n1 0-6'],
+  'also where they last longer, as far as its file does': ['A B', [song(8), 'A B C'], 'clip-A 0-3 clip-B 3-6 clip-C 6-9 | n1 0-8'],
+  'a song that is over there by itself stays whole': ['A B', [song(6), 'A'], 'clip-A 0-3 | n1 0-6'],
+  'one in several pieces ends within another': ['A400 B300', [song(1300), 'A400'], 'clip-A 0-400 | n1 0-400'],
+  'or gets one more': ['A400 B100', [song(1300), 'A400 B100 C200'], 'clip-A 0-400 clip-B 400-500 clip-C 500-700 | n1 0-600 new 600-700'],
   'music of more than ten minutes is dragged in one go': [
     'A400 B400 C400', [music(1300), (edit) => move(edit, { ids: ids('n2'), by: 5 })], 'clip-A 0-400 clip-B 400-800 clip-C 800-1200 | n1 5-605 n2 605-1205 n3 1205-1305',
   ],
@@ -113,7 +120,7 @@ for (const [name, [begun, steps, expected]] of Object.entries(CASES)) {
     let edit = inLineWith(film, editOf({ clips: '' }), numbering());
     for (const step of steps) {
       if (typeof step === 'string') film = filmOf(step);
-      edit = inLineWith(film, typeof step === 'string' ? edit : step(edit, film), numbering());
+      edit = inLineWith(film, typeof step === 'string' ? edit : step(edit, film), () => 'new');
     }
     assert.equal(writtenEdit(edit), expected);
   });
