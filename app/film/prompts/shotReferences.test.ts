@@ -61,10 +61,17 @@ test('a draft is no picture of people, clothes and light', () => {
   }
 });
 
-test('a last frame is made from the frame that its clip begins with', () => {
-  const project = film([{ src: 'x/still.jpg', references: ['refs/a.jpg'] }, { src: 'x/panel.jpg', references: ['x/panel.jpg'] }]);
-  const sentFor = (at: number) => stillReferences(project, boardShots(project)[at]!, {}, undefined, undefined, true).map(({ shows, path }) => `${shows} ${path}`);
-  assert.deepEqual([sentFor(0), sentFor(1)], [['start x/still.jpg', 'own refs/a.jpg'], ['own x/panel.jpg']]);
+test('a last frame is made from the frame that its clip begins with, and held to nothing else of that', () => {
+  const sketched = { beatId: 'b', compositionLock: true, references: ['refs/sketch.jpg', 'refs/a.jpg'] };
+  const project = film([
+    { beatId: 'b', src: 'x/master.jpg' },
+    { ...sketched, src: 'x/still.jpg' },
+    { ...sketched, src: 'refs/sketch.jpg' },
+  ]);
+  const sentFor = (at: number, isLastFrame = true): string =>
+    stillReferences(project, boardShots(project)[at]!, {}, undefined, undefined, isLastFrame).map(({ shows, path }) => `${shows} ${path}`).join(', ');
+  const begins = 'moment x/master.jpg, own refs/sketch.jpg, own refs/a.jpg';
+  assert.deepEqual([sentFor(1), sentFor(1, false), sentFor(2)], ['start x/still.jpg, own refs/a.jpg', begins, begins]);
 });
 
 test('a clip moves as its author says, and the camera as it was drawn where nobody has said more', () => {

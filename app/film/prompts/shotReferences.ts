@@ -61,7 +61,7 @@ export const HANDMADE_KINDS: readonly string[] = ['scene', 'drawing'];
  * People, clothes and light are not in a still yet that is also what it was to be made from, or that is handmade. A
  * finished one may have been drawn over or mirrored; then the shot has held that, too.
  */
-function isDraft({ src, references, versions }: Shot): boolean {
+export function isDraft({ src, references, versions }: Shot): boolean {
   const kind = versions.find(({ path }) => path === src)?.kind;
   const isHandmade = ['drawing', 'flip'].includes(kind ?? '') && versions.every((one) => [...HANDMADE_KINDS, 'flip'].includes(one.kind));
   return src === references[0] || kind === 'scene' || isHandmade;
@@ -108,6 +108,10 @@ export function plateFor({ references }: Location, { view, cameraType, angle }: 
 const whoseIs = ({ characters }: Project, path: string): string | undefined =>
   characters.find(({ references }) => references.includes(path))?.name;
 
+/** What a shot has to show itself. A sketch of its layout says how it begins, which its last frame is shown by the first one. */
+export const ownReferences = ({ references, compositionLock }: Shot, hasFirstFrame: boolean): string[] =>
+  hasFirstFrame && compositionLock ? references.slice(1) : references;
+
 /** The references of a still as they are sent. A page asks without `isThere`, since it can't look. */
 export function stillReferences(
   project: Project,
@@ -118,13 +122,13 @@ export function stillReferences(
   isLastFrame = false,
 ): Reference[] {
   const cap = refCapFor(model);
-  const moment = momentStill(moments, shot);
+  const start = isLastFrame && !isDraft(shot) && isThere(shot.src) ? shot.src : '';
+  const staged: Reference = start ? { path: start, shows: 'start' } : { path: momentStill(moments, shot), shows: 'moment' };
   const location = project.locations.find(({ id }) => id === shot.locationId);
   const plate = location && plateFor(location, shot, isThere);
   const all: Reference[] = [
-    { path: isLastFrame && !isDraft(shot) ? shot.src : '', shows: 'start' },
-    { path: moment, shows: 'moment' },
-    ...shot.references.map((path): Reference => ({ path, shows: 'own', name: whoseIs(project, path) })),
+    staged,
+    ...ownReferences(shot, start !== '').map((path): Reference => ({ path, shows: 'own', name: whoseIs(project, path) })),
     { path: plate ?? '', shows: 'place' },
     ...castPhotos(project, shot, cap, isThere),
   ];

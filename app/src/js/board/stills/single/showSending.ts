@@ -54,7 +54,7 @@ export function showSending(dialog = topDialog<Asking>()!): void {
   const instead = modelForStill({ models, wanted: [modelKey], textKey: film.ai.image?.modelAnchor?.key, withPictures: false });
   const { tone, words: status } = statusOf(sending, {
     noRefs,
-    followsSketch: followsSketch && shot.references.length > 0,
+    followsSketch: followsSketch && sending.sent.some(({ path }) => path === shot.references[0]),
     ignoresRefs: isBlind,
     twin: refTwinOf(models, modelKey),
     instead: noRefs && instead?.key !== modelKey ? instead : undefined,
@@ -62,7 +62,7 @@ export function showSending(dialog = topDialog<Asking>()!): void {
   showIn(controlOf(dialog, 'refs'), refTiles(shot, sending));
   showIn(controlOf(dialog, 'ref-status'), status);
   controlOf(dialog, 'ref-status').dataset.tone = tone;
-  controlOf(dialog, 'comp-lock').parentElement!.hidden = shot.references.length === 0;
+  controlOf(dialog, 'comp-lock').parentElement!.hidden = shot.references.length === 0 || framing === 'last';
   showLength(controlOf(dialog, 'prompt-len'), controlOf(dialog, 'prompt').value);
 }
 

@@ -15,8 +15,9 @@ const picture = (path: string): Markup => html`
 
 function ownTile({ id, refNotes = {} }: Shot, path: string, index: number, { sent, lost }: Sending): Markup {
   const note = refNotes[path]?.trim();
+  const isSent = sent.some((one) => one.path === path);
   return html`
-    <li class="thumb ${!sent.some((one) => one.path === path) && 'unsent'}">
+    <li class="thumb ${!isSent && 'unsent'}" ${!isSent && html`data-tip="Not sent"`}>
       ${lost.includes(path) ? html`${ic('image')}<span>Not found</span>` : picture(path)}
       <button class="ref-note ${!note && 'missing'}" title="${note || NO_NOTE}" data-click="editRefNote" data-a0="s:${id}" data-a1="n:${index}">${note ? '✎ note' : '⚠ no note'}</button>
       <button class="ref-remove" title="Remove" data-click="removeShotRef" data-a0="s:${id}" data-a1="n:${index}">×</button>
