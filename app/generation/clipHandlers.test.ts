@@ -16,9 +16,11 @@ import { clipSeconds } from './runs/clips.ts';
 import { patchShot } from './shotGen/persist.ts';
 import { videoKeyForConfigured } from './videoChoice.ts';
 
+const GREYBOX = { id: 'grey', code: 'S03', src: 'refs/a.jpg', desc: 'Rain', versions: [{ path: 'refs/a.jpg', kind: 'scene' }] };
+
 test('a clip starts on the shot’s still and moves as the shot says', async (t) => {
   const shot = { id: 'one', code: 'S01', src: 'refs/a.jpg', srcLast: 'refs/b.jpg', desc: 'A lighthouse', motionPrompt: 'Waves roll in', cameraMove: 'Dolly in', video: 'clips/old.mp4' };
-  const { providers, studio, folder, shotNow } = await filmAtWork(t, [shot, { id: 'two', code: 'S02', desc: 'Rain', cameraMove: 'Dolly in' }], {
+  const { providers, studio, folder, shotNow } = await filmAtWork(t, [shot, { id: 'two', code: 'S02', desc: 'Rain', cameraMove: 'Dolly in' }, GREYBOX], {
     // More than a prompt for a clip has room for, which costs the film its look in no case.
     ai: { image: { stylePrefix: 'Winter film', cineDefault: 'Grainy night', characterContext: `THE QUAY: ${'old stone '.repeat(250)}` } },
   });
@@ -47,6 +49,11 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
   const second = await shotNow('two');
   assert.deepEqual([second.src, second.videoPoster], [alone.poster, alone.poster]);
   assert.ok(await isFile(join(folder, alone.poster)));
+
+  for (const [modelKey, words] of [['seedance-2-ref2v', /these words win.*Grainy night$/s], ['seedance-2-i2v', /looks as it does there.*Winter film$/s]] as const) {
+    assert.ok((await generateVideo({ shotId: 'grey', modelKey })).ok);
+    assert.match(String(providers.orders.at(-1)!.input.prompt), words);
+  }
 
   await patchShot(folder, 'one', (fresh) => void (fresh.srcLast = fresh.src));
   assert.ok((await generateVideo(wish)).ok);

@@ -3,6 +3,7 @@ import { timeStamp } from '../../core/ids.ts';
 import { pictureSize } from '../../files/picture.ts';
 import { endFrameOf } from '../../film/endFrame.ts';
 import { clipPrompt, type ClipPromptWish } from '../../film/prompts/shotPrompt.ts';
+import { isDraft } from '../../film/prompts/shotReferences.ts';
 import { stillSizeOf } from '../../film/shape.ts';
 import type { Run, Web } from '../../net/web.ts';
 import type { Project, Shot } from '../../project/records.ts';
@@ -64,13 +65,15 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
   const model = videoModelDefForKey(modelKey);
   if (!model) throw new Error(`Unknown video model: ${modelKey}`);
   const cast = model.mode === 'ref2v' ? await castReferencesOf({ proj, shot, folder }) : [];
+  // A clip goes on from a greybox as it is, but is shown one only for where everybody stands.
+  const hasStill = model.mode === 'i2v' || (model.mode === 'ref2v' && shot.src !== '' && !isDraft(shot));
   const frame = (path: string): string | undefined => (path ? resolve(folder, path) : undefined);
   const made = await generateAndSave(
     web,
     {
       apiKey,
       modelKey,
-      prompt: clipPrompt(proj, shot, cast, { ...options, longest: model.promptMax, hasStill: model.mode !== 't2v' && shot.src !== '' }),
+      prompt: clipPrompt(proj, shot, cast, { ...options, longest: model.promptMax, hasStill }),
       duration: options.duration,
       resolution,
       ratio: options.ratio || clipRatioFor(model, await sizeBehind(options, model.mode)),
