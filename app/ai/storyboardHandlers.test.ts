@@ -96,6 +96,27 @@ test('a storyboard joins the film on disk without meeting its scenes and moments
   assert.equal(replaced.ai.image?.cineDefault, film.ai.image?.cineDefault);
 });
 
+test('a story takes the place of the one shot that a film was begun with, unless that holds something or something is made for it', async (t) => {
+  const { studio, folder, aiApplyToProject } = await desk(t);
+  const blank = { id: 'first', code: 'S01', type: 'main', desc: '', src: '', status: 'wip', duration: 3, characters: [] };
+  const made = gate();
+  const story = { ...STORY, acts: [{ ...STORY.acts[0]!, layers: [STORY.acts[0]!.layers[0]!] }] };
+  const cases: [shots: object[], isMade: boolean, codes: string[]][] = [
+    [[blank], false, ['LAMP', 'CLIFF']],
+    [[{ ...blank, references: ['a.png'] }], false, ['S01', 'LAMP', 'CLIFF']],
+    [[blank, { ...blank, id: 'second', code: 'S02' }], false, ['S01', 'S02', 'LAMP', 'CLIFF']],
+    // Its words may have been typed for this one picture.
+    [[blank], true, ['S01', 'LAMP', 'CLIFF']],
+  ];
+  for (const [shots, isMade, codes] of cases) {
+    await saveProject(folder, { name: 'Film', acts: [{ id: 'a', title: 'STORYBOARD', layers: [{ id: 'l', shots }] }] });
+    if (isMade) void studio.jobs.runBeside(() => made.opened, { what: 'still', shotId: 'first' });
+    assert.deepEqual(await aiApplyToProject(story, 'append', SCRIPT), { ok: true });
+    assert.deepEqual(boardShots(await loadProject(folder)).map(({ code }) => code), codes);
+  }
+  made.open();
+});
+
 test('scenes that come one by one keep the numbers of their script', async (t) => {
   const { folder, aiApplyToProject } = await desk(t);
   for (const number of [30, 35, 30]) {

@@ -98,14 +98,16 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
       const scriptText = textOrEmpty(script);
       const isReplacing = mode === 'replace';
       // The page knows of its own batch alone, and of nothing that begins while the look is read.
-      const refusalOfWork = () => (isReplacing && isForShots({ jobs }) ? refuse(STILL_MADE) : null);
+      const mayReplace = (): boolean => !isForShots({ jobs });
+      const refusalOfWork = () => (isReplacing && !mayReplace() ? refuse(STILL_MADE) : null);
       const atWork = refusalOfWork();
       if (atWork) return atWork;
       const isElsewhere = sessionMark(session);
       const hasLeft = () => isElsewhere() ?? refusalOfWork();
       return aloneWithScript(open.film, scriptText, ({ signal }) =>
         answering(async () => {
-          const added = await storyIntoFilm(web, folder, { storyboard, scriptText, isReplacing }, { apiKey: loadApiKey(studio), signal, hasLeft });
+          const story = { storyboard, scriptText, isReplacing, mayReplace };
+          const added = await storyIntoFilm(web, folder, story, { apiKey: loadApiKey(studio), signal, hasLeft });
           if (!added.ok) return added;
           await forgetBegun(folder, scriptText);
           return { ok: true as const };

@@ -16,6 +16,7 @@ import type { GeneratedAct, GeneratedStoryboard } from '../../project/generated.
 import { changeProject, isHeldElsewhere, loadProject, normalizeProject } from '../../project/projectFile/index.ts';
 import type { Act, LoadedProject, Project } from '../../project/records.ts';
 import { numberOfScene, sceneNumbers } from '../../project/scenes.ts';
+import { unwrittenAct } from '../../project/unwritten.ts';
 import { deriveScriptLook } from '../scriptLook.ts';
 import { lookAside } from './begun.ts';
 import { asTyped } from './breakDown.ts';
@@ -135,7 +136,7 @@ type Run = {
   hasLeft?(): Refusal | null;
 };
 
-/** Puts a storyboard into a film, with the screenplay it was made from. */
+/** Puts a storyboard into a film, with the screenplay it was made from. The first shot of a film that nobody has written goes. */
 export async function storyIntoFilm(
   web: ModelWeb,
   folder: string,
@@ -155,7 +156,10 @@ export async function storyIntoFilm(
     if (look && !hasLook(project)) project.ai.image = { ...project.ai.image, cineDefault: look };
     // Asked again on a fresher film, this must find the storyboard as it came.
     const story = structuredClone(storyboard);
-    isReplaced = isReplacing && mayReplace(project);
+    const isFree = mayReplace(project);
+    isReplaced = isReplacing && isFree;
+    const unwritten = isFree && unwrittenAct(project);
+    project.acts = project.acts.filter((act) => act !== unwritten);
     const before = isReplaced ? 0 : project.acts.length;
     if (isReplaced) {
       if (kept) project.ai.script = kept;

@@ -30,7 +30,7 @@ async function atWork(t: TestContext) {
     const { content } = await session.run(TOOLS.find((one) => one.name === `zemro_${name}`)!, args, { id: (calls += 1), gone });
     return JSON.parse(content[0].text) as Dict;
   };
-  await call('create_project', { name: 'Doors', template: 'blank' });
+  await call('create_project', { name: 'Doors' });
   const file = async (name: string, content: string | Buffer): Promise<string> => {
     await writeFile(join(studio.userData, name), content);
     return join(studio.userData, name);
@@ -64,7 +64,7 @@ test('a script that breaks off is paid for once: the same call reads only what i
   const refused = { error: { status: 400, type: 'invalid_request_error', message: 'Not today.' } };
   reply(/ROOM/, board('S01'), refused);
   assert.match(String((await call('import_script', { path, confirm: true })).error), /Not today.*only the rest is paid for/);
-  assert.equal(((await call('project_status')) as { acts: number }).acts, 1);
+  assert.equal(((await call('project_status')) as { acts: number }).acts, 0);
   // The film goes on being cut meanwhile.
   assert.equal((await call('set_cut_template', { cutTemplate: 'horror' })).ok, true);
   assert.equal((await call('import_script', { path })).chunks, parts - 1);
@@ -92,7 +92,7 @@ test('two who bring the same script at once pay for it once, and have it in the 
   await when(() => asked.length === 1);
   assert.match(await answer('import_script', script), /being read into this film already/);
   read.open();
-  assert.deepEqual([(await first).generated, await acts(), asked.length], [true, 2, 2]);
+  assert.deepEqual([(await first).generated, await acts(), asked.length], [true, 1, 2]);
 });
 
 test('a script is broken down in the style that was asked for, else in the first one that still exists', async (t) => {
@@ -121,13 +121,13 @@ test('what was read for a client that gave up waits for the same call, and is in
   const page = (number: number) => storyboardPage([{ id: `${number}_01`, story: `WIDE SHOT of quay ${number}.`, strokes: 60 }]);
   const drawn = { path: await file('board.pdf', Buffer.from(pdfFile([page(73), page(74)]), 'latin1')), confirm: true };
   assert.match(String((await giveUpOn('import_storyboard_pdf', drawn, { text: '[]' })).error), /pages that were read are kept/);
-  assert.deepEqual([await acts(), asked.length], [1, 2]);
+  assert.deepEqual([await acts(), asked.length], [0, 2]);
 
   reply(/./, { text: '[]' });
   assert.equal((await call('import_storyboard_pdf', drawn)).shots, 2);
   assert.equal(asked.length, 3);
   assert.equal((await call('import_script', script)).generated, true);
-  assert.deepEqual([await acts(), asked.filter(({ user }) => user.includes('SKRIPT:')).length], [3, 1]);
+  assert.deepEqual([await acts(), asked.filter(({ user }) => user.includes('SKRIPT:')).length], [2, 1]);
 });
 
 test('a drawn storyboard goes into the film once all of its pages are read, and whoever tries again pays for those that were not', async (t) => {
@@ -137,8 +137,8 @@ test('a drawn storyboard goes into the film once all of its pages are read, and 
   const drawn = { path: await file('scan.pdf', Buffer.from(pdfFile([page, page]), 'latin1')), confirm: true };
   reply(/./, { text: '[]' }, { text: '[{"shotId":', cutOff: true }, { text: '[]' });
   assert.match(String((await call('import_storyboard_pdf', drawn)).error), /^Claude could not read page 2: There was more on it/);
-  assert.equal(await acts(), 1);
-  assert.deepEqual([(await call('import_storyboard_pdf', drawn)).shots, await acts(), asked.length], [2, 2, 3]);
+  assert.equal(await acts(), 0);
+  assert.deepEqual([(await call('import_storyboard_pdf', drawn)).shots, await acts(), asked.length], [2, 1, 3]);
 });
 
 test('a script whose client gave up while the look was written comes in once, with the look that was paid for', async (t) => {
@@ -152,9 +152,9 @@ test('a script whose client gave up while the look was written comes in once, wi
   hangUp.abort();
   end.open();
   assert.match(String((await running).error), /What was read is kept/);
-  assert.equal(await acts(), 1);
+  assert.equal(await acts(), 0);
   assert.equal((await call('import_script', { path: script.path })).calls, 0);
-  assert.deepEqual([(await call('import_script', script)).generated, await acts(), asked.length], [true, 2, 2]);
+  assert.deepEqual([(await call('import_script', script)).generated, await acts(), asked.length], [true, 1, 2]);
   const { folder } = (await call('project_status')) as { folder: string };
   assert.equal((await loadProject(folder)).ai.image?.cineDefault, 'A dim corridor on 35mm film.');
 });

@@ -1,0 +1,12 @@
+import { shotPlaces } from './boardOrder.ts';
+import { same } from './merge.ts';
+import { newShot } from './newShot.ts';
+import type { Act, Project } from './records.ts';
+
+/** The act of a film's only shot, as long as that holds nothing but its code: many a film is begun with one to write into. */
+export function unwrittenAct(project: Pick<Project, 'acts'>): Act | undefined {
+  const [first, ...others] = shotPlaces(project);
+  if (!first || others.length) return undefined;
+  const { id, code, status, model } = first.shot;
+  return same(first.shot, newShot({ id, code, status, model })) ? first.act : undefined;
+}
