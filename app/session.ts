@@ -47,6 +47,7 @@ export function windowJobs(state: SessionState): Jobs {
     run: (...work) => now().run(...work),
     runBeside: (...work) => now().runBeside(...work),
     isRunning: (name) => both().some((jobs) => jobs.isRunning(name)),
+    runningSince: (name) => both().map((jobs) => jobs.runningSince(name)).find(Boolean),
     isBusy: () => both().some((jobs) => jobs.isBusy()),
     stop: (name) => both().some((jobs) => jobs.stop(name)),
     abort: (name) => both().some((jobs) => jobs.abort(name)),

@@ -19,11 +19,11 @@ import { isMarked } from '../llm/failures.ts';
 import { findBegun, forgetBegun, keepBegun, mannerOf, storyboardsIn } from './storyboard/begun.ts';
 import { partsOfScript } from './storyboard/breakDown.ts';
 import { generateStoryboard, isForOpenai } from './storyboard/index.ts';
-import { aloneWithScript, countInFilm, isForShots, storyIntoFilm } from './storyboard/intoFilm.ts';
+import { aloneWithScript, countInFilm, inHandSince, isForShots, storyIntoFilm } from './storyboard/intoFilm.ts';
 import { scriptReader } from './storyboard/scriptReader.ts';
 import type { GeneratedAnswer, Manner, PartOf, StoryboardWish } from './types.ts';
 
-type StoryboardMember = 'aiGenerateStoryboard' | 'countScriptInFilm' | 'findScriptBegun' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
+type StoryboardMember = 'aiGenerateStoryboard' | 'countScriptInFilm' | 'findScriptBegun' | 'scriptInHandSince' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
 
 const STILL_MADE = 'Generation is still running. Wait for it to finish or stop it before replacing the storyboard.';
 
@@ -89,6 +89,8 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
       const { manner, answers, keptAt } = begun;
       return { manner, storyboards: storyboardsIn(partsOfScript({ ...manner, script }), answers), keptAt };
     },
+
+    scriptInHandSince: async (script) => inHandSince({ jobs }, script) ?? null,
 
     async aiApplyToProject(storyboard, mode, script) {
       if (mode === 'newProject') return { ok: true, mode };

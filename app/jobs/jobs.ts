@@ -39,6 +39,8 @@ export type Jobs = {
   /** Runs work of which there may be any number side by side. It ends with the film like all other. */
   runBeside<T>(work: (job: Job) => Promise<T>, shown?: Shown): Promise<T>;
   isRunning(name: string): boolean;
+  /** When work of this name began, whoever runs it, in milliseconds since 1970; nothing while there is none. */
+  runningSince(name: string): number | undefined;
   /** Whether anything is under way, also what was stopped and is busy with its last piece. */
   isBusy(): boolean;
   /** Lets no further piece of the work begin; answers whether there was any. New work of this name may start at once. */
@@ -53,7 +55,7 @@ export type Jobs = {
   stopListed(id: string): boolean;
 };
 
-type Running = { readonly signal: AbortSignal; end(): void; stop(): void; ended: Promise<unknown>; listed(): Listed };
+type Running = { readonly signal: AbortSignal; readonly since: number; end(): void; stop(): void; ended: Promise<unknown>; listed(): Listed };
 
 /** What all holders of a film share: none of them begins what another one is at, and each can list the work of all. */
 export type SharedJobs = {
@@ -108,6 +110,7 @@ export function createJobs({ names: holders, listed, changed }: SharedJobs = sha
       }))();
     const job: Running = {
       signal,
+      since: Date.now(),
       listed: listing,
       end() {
         ending.abort();
@@ -153,6 +156,7 @@ export function createJobs({ names: holders, listed, changed }: SharedJobs = sha
 
     runBeside: begin,
     isRunning: (name) => holders.has(name),
+    runningSince: (name) => holders.get(name)?.since,
     isBusy: () => all.size > 0,
 
     stop(name) {

@@ -169,11 +169,8 @@ test('a part that comes when its page has gone is found there, and the rest is r
   await app.go('storyboard');
   await page.waitForSelector('.card');
   await press('openAiImport');
-  await title('ERROR');
-  await page.keyboard.press('Escape');
+  await title('GENERATING');
   goneAgain.open();
-  await until('it has come', async () => (await findBegun(folder, script))?.answers[1] === null);
-  await press('openAiImport');
   await title('PARTIAL RESULT');
   await click('[data-click=retryFailedChunks]');
   await title('PREVIEW — 1 Acts · 60 Shots');

@@ -91,9 +91,14 @@ const IN_HAND = 'A script or storyboard is being read into this film already. Wa
 export const oneStoryAtATime = async <T>({ folder, jobs }: Film, work: (job: Job) => Promise<T>): Promise<T | Refusal> =>
   (await refuseElsewhere(folder)) ?? jobs.run('story', IN_HAND, work);
 
+const workOn = (script: string): string => `script:${printOf(asTyped(script))}`;
+
 /** The board reads a script beside whatever else comes into the film, but no script that another door has in hand. */
 export const aloneWithScript = async <T>({ folder, jobs }: Film, script: string, work: (job: Job) => Promise<T>): Promise<T | Refusal> =>
-  (await refuseElsewhere(folder)) ?? jobs.run(`script:${printOf(asTyped(script))}`, IN_HAND, work);
+  (await refuseElsewhere(folder)) ?? jobs.run(workOn(script), IN_HAND, work);
+
+/** When whoever has a script in hand began with it; nothing while nobody has. */
+export const inHandSince = ({ jobs }: Pick<Film, 'jobs'>, script: string): number | undefined => jobs.runningSince(workOn(script));
 
 const OLD_ACTS_KEPT = 'It stands behind the old acts, which were kept';
 const OTHER_WORK = 'somebody has worked on them since the import began, or something is being made for them';

@@ -23,6 +23,7 @@ export const WRITING_REQUESTS = {
   aiGenerateStoryboard: request<(wish: StoryboardWish) => GeneratedAnswer>('ai:generateStoryboard'),
   countScriptInFilm: request<(script: string) => number>('ai:countScriptInFilm'),
   findScriptBegun: request<(script: string) => ScriptBegun | null>('ai:findScriptBegun'),
+  scriptInHandSince: request<(script: string) => number | null>('ai:scriptInHandSince'),
   aiApplyToProject: request<(storyboard: GeneratedStoryboard, mode: ApplyMode, script?: string) => Answer<{ mode?: 'newProject' }>>('ai:applyToProject'),
   aiCreateNewFromStoryboard: request<(storyboard: GeneratedStoryboard, script?: string) => Answer<{ id: number; folderPath: string }>>('ai:createNewProjectFromStoryboard'),
   importStoryboardPdf: request<(isAgreed?: boolean) => ImportedStoryboard>('storyboardPdf:import'),

@@ -19,7 +19,9 @@ import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
 import { catchUp, countInFilm, hasComeIn, isStillWanted, isWantedTwice, readBefore } from './otherDoors.ts';
 import { readAnew } from './rules.ts';
-import { currentRun, findRun, keepRun, missingParts, partsOf, partUnderWay, readMissing, scriptOf, stopReading, unreadParts, type Run } from './run.ts';
+import {
+  currentRun, findRun, keepRun, missingParts, partsOf, partUnderWay, readMissing, scriptOf, stopReading, unreadParts, waitForOthers, type Run,
+} from './run.ts';
 import './storyboardPdf.ts';
 
 /** From a script to a storyboard: what to read and how, the reading, and what has come of it. */
@@ -71,7 +73,7 @@ window.addEventListener('pagehide', () => {
 const openAiImport = oneAtATime(async (): Promise<void> => {
   const [settings, run] = await Promise.all([api.getSettings(), findRun()]);
   if (!run && !(await hasKeyFor('scripts'))) return;
-  if (run && !partUnderWay()) await catchUp(run);
+  if (run && !partUnderWay()) await takeUp(run);
   const [presets, styles] = await Promise.all([api.listPrompts(), api.listCutStyles().catch(() => [])]);
   const offer: Offer = { presets, styles, settings };
   const draft = readDraft();
@@ -97,11 +99,36 @@ function tellOutcome(run: Run, isStopped: boolean): void {
   else toast(`✓ Your storyboard is ready: ${shots} shots. Look through it in ${where}`, READING_MS);
 }
 
+/** Shows that time passes while a part is read. */
+function ticking<T>(reading: Promise<T>): Promise<T> {
+  const clock = setInterval(tick, TICK_MS);
+  return reading.finally(() => clearInterval(clock));
+}
+
+async function follow(run: Run, since: number): Promise<void> {
+  await ticking(waitForOthers(run, since));
+  await catchUp(run);
+  if (!hasComeIn(run, await countInFilm(run.input))) {
+    await keepRun(run);
+    return tellOutcome(run, false);
+  }
+  // What was read here may be another telling than the one in the film.
+  await keepRun(run.storyboards.some(Boolean) ? { ...run, wanted: [] } : undefined);
+  if (dialog?.isOpen()) renderAiImportStep1();
+  toast('✓ This script has come into the film meanwhile.', READING_MS);
+}
+
+/** What has become of a script since the board was left. Whatever is in hand is shown until it has come. */
+async function takeUp(run: Run): Promise<void> {
+  const since = await api.scriptInHandSince(scriptOf(run.input));
+  await catchUp(run);
+  if (since && missingParts(run).length) void follow(run, since);
+}
+
 /** Reads what is missing. Where nothing of it comes, the result stays that was to be replaced. */
 async function read(run: Run, last?: Run): Promise<void> {
   const missing = missingParts(run);
-  const clock = setInterval(tick, TICK_MS);
-  const isStopped = await readMissing(run, renderAiRun).finally(() => clearInterval(clock));
+  const isStopped = await ticking(readMissing(run, renderAiRun));
   if (last && missing.every((index) => !run.storyboards[index])) {
     await keepRun({ ...last, error: run.error });
     renderAiRun();

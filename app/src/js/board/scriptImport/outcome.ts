@@ -23,7 +23,7 @@ const partNumbers = (indexes: readonly number[]): string => indexes.map((index) 
 
 const elapsed = (since: number): string => formatSec(Math.round((Date.now() - since) / 1000));
 
-export function progressView({ input }: Run, { index, done, total, since }: UnderWay): View {
+export function progressView({ input }: Run, { index, done, total, since, isForOthers }: UnderWay): View {
   const parts = partsOf(input);
   const isLong = parts.length > 1;
   const writer = isOpenai(input.model) ? 'ChatGPT' : 'Claude';
@@ -42,7 +42,7 @@ export function progressView({ input }: Run, { index, done, total, since }: Unde
         <p>A model may think for minutes. You can close this and go on working: what it writes waits here.</p>
       </div>`,
     footer: html`
-      ${isLong && html`<button class="button danger" data-click="cancelChunkGen">✕ CANCEL</button>`}
+      ${isLong && !isForOthers && html`<button class="button danger" data-click="cancelChunkGen">✕ CANCEL</button>`}
       <button class="button" data-click="closeDialog" autofocus>GO ON WORKING</button>`,
   };
 }
@@ -65,7 +65,7 @@ function partialView(run: Run, failed: readonly number[]): View {
     title: 'PARTIAL RESULT',
     body: html`
       <p class="notice warning">Part(s) <b>${partNumbers(failed)}</b> of ${run.storyboards.length} failed:
-${run.error || 'ZEMRO was closed before they were read.'}</p>
+${run.error || 'The board was left before they were read.'}</p>
       <p><b>${made}</b> part(s) generated OK. Retry just the failed part(s), continue with what you have, or go back.</p>`,
     footer: html`
       ${back}

@@ -25,9 +25,17 @@ export type Run = Parts & {
 };
 
 /** The part that is being read, as one of those asked for this time. */
-export type UnderWay = { index: number; done: number; total: number; since: number };
+export type UnderWay = {
+  index: number;
+  done: number;
+  total: number;
+  since: number;
+  /** Nobody stops it from here. */
+  isForOthers?: true;
+};
 
 const READING_MS = 8000;
+const LOOK_AGAIN_MS = 1000;
 
 const SCRIPT = {
   title: 'A script is still being read. Leave the board?',
@@ -88,6 +96,17 @@ export const unreadParts = ({ storyboards }: Run): number[] => [...storyboards.k
 
 /** No part begins any more; the one at the service is paid for, and comes to its end. */
 export const stopReading = (): void => void (isStopping = true);
+
+/** An earlier visit to the board may have ordered a part, or another door may have the script in hand: ends once that has ended. */
+export async function waitForOthers(run: Run, since: number): Promise<void> {
+  const [total, missing] = [run.wanted.length, missingParts(run)];
+  underWay = { index: missing[0]!, done: total - missing.length, total, since, isForOthers: true };
+  try {
+    while (await api.scriptInHandSince(scriptOf(run.input))) await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+  } finally {
+    underWay = undefined;
+  }
+}
 
 /** Reads what is missing, one part after the other; answers whether the user stopped it. */
 export async function readMissing(run: Run, onPart: () => void): Promise<boolean> {
