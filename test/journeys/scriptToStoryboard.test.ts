@@ -274,6 +274,33 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   await page.waitForFunction(() => /in every shot:\nNela: green coat$/.test(document.querySelector<HTMLTextAreaElement>('#ai-ctx')?.value ?? ''));
 });
 
+test('a newer script stands in front of the last result, which takes the bible along that was written since', async (t) => {
+  const { app, page, folder, begin, click, notice, press, reply, title } = await desk(t);
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  reply(/SKRIPT/, storyboardFrom);
+  reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold' });
+  await begin(screenplay(1));
+  await click('#ai-go');
+  await title('PREVIEW');
+  await click('[data-click=renderAiImportStep1]');
+  await page.locator('#ai-script').fill(screenplay(2));
+  await page.keyboard.press('Escape');
+  await press('openAiImport');
+  await title('Step 1/3');
+  await page.locator('#ai-script').fill(screenplay(1));
+  await click('#ai-bible-btn');
+  await notice('BIBLE WRITTEN');
+  await click('[data-click=renderAiRun]');
+  await title('PREVIEW');
+  await click('[data-a0="s:append"]');
+  await notice('APPENDED');
+  await until('the bible is saved', async () => (await readFilm(folder)).ai.image?.characterContext === 'Nela: red coat\nMood: cold');
+  // All of it is in the film, so the next script begins with an empty page.
+  await press('openAiImport');
+  await title('Step 1/3');
+  assert.equal(await page.$eval('#ai-script', (field) => (field as HTMLTextAreaElement).value), '');
+});
+
 test('a breakdown that was paid for outlives a power cut', async (t) => {
   const { app, page, begin, click, press, reply, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');

@@ -15,7 +15,8 @@ import { flushPendingSave, goProjects, save } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { chooseCutStyle } from '../stills/cutStyle.ts';
-import { styleOfFilm } from './input.ts';
+import { rememberChoices, settle, styleOfFilm } from './input.ts';
+import { readInput } from './inputStep.ts';
 import { catchUp, isStillWanted } from './otherDoors.ts';
 import { bibleIn } from './rules.ts';
 import { contextOf, currentRun, keepRun, scriptOf, type Run } from './run.ts';
@@ -81,7 +82,10 @@ const applyAi = oneAtATime(async (mode: ApplyMode, button: HTMLButtonElement): P
     callOperation('renderAiRun');
     return toast('More of this script has been read since, and is here now. Look it through, then add it.', CAUGHT_UP_MS);
   }
-  const bible = bibleIn(contextOf(run.input));
+  const form = readInput(dialog!.element);
+  // Whatever was written or corrected since it was read counts too.
+  const isInForm = scriptOf(form) === scriptOf(run.input);
+  const bible = bibleIn(contextOf(isInForm ? form : run.input));
   const isNew = mode === 'newProject';
   dialog!.element.inert = true;
   const work = paidWork(STORYBOARD, () => (isNew ? intoNewProject(run, bible) : intoThisFilm(run, bible, mode)));
@@ -91,6 +95,10 @@ const applyAi = oneAtATime(async (mode: ApplyMode, button: HTMLButtonElement): P
   if (error === CANCELLED) return;
   if (error) return toast(`ERROR: ${error}`);
   void keepRun(undefined);
+  if (isInForm) {
+    rememberChoices(form);
+    settle(form);
+  }
   dialog!.close();
   // Closed in the middle and opened again, it still offers what is in the film by now.
   if (document.querySelector('#ai-run:not([hidden])')) callOperation('renderAiImportStep1');

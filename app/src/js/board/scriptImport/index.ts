@@ -13,7 +13,7 @@ import { openProject } from '../state.ts';
 import { followFilm } from '../stills/following.ts';
 import './apply.ts';
 import { isOpenai } from './choices.ts';
-import { forgetDraft, keepDraft, newInput, readDraft, rememberChoices, styleOfFilm, type Input, type Offer } from './input.ts';
+import { keepTyped, newInput, readDraft, rememberChoices, settle, styleOfFilm, type Input, type Offer } from './input.ts';
 import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
@@ -33,8 +33,6 @@ const TICK_MS = 1000;
 type Asking = Offer & { opened?: { cutStyle: string } };
 
 let dialog: Dialog<Asking> | undefined;
-/** All that was put in when a script was read last, or as the dialog offered it. Nothing of it needs a draft. */
-let lastRead = '';
 
 // The two faces of the dialog. What is typed into the first stays there.
 
@@ -56,18 +54,11 @@ function renderAiRun(): void {
   if (run) show(false, part ? progressView(run, part) : outcomeView(run));
 }
 
-/** A film takes over the cut style of what was read. */
-const allOf = (input: Input): string => JSON.stringify({ ...input, cutStyle: input.cutStyle || styleOfFilm() });
-
 /** What was typed is there again, whatever closes the dialog. What has been read is kept with its run. */
-function keepTyped(): void {
-  const input = readInput(dialog!.element);
-  if (allOf(input) === lastRead) forgetDraft();
-  else keepDraft(input);
-}
+const keepForm = (): void => keepTyped(readInput(dialog!.element));
 
 window.addEventListener('pagehide', () => {
-  if (dialog?.isOpen()) keepTyped();
+  if (dialog?.isOpen()) keepForm();
 });
 
 const openAiImport = oneAtATime(async (): Promise<void> => {
@@ -78,13 +69,14 @@ const openAiImport = oneAtATime(async (): Promise<void> => {
   const offer: Offer = { presets, styles, settings };
   const draft = readDraft();
   const input = draft ?? run?.input ?? newInput(offer);
-  dialog = openDialog<Asking>({ title: '', body: inputForm(input, offer), footer: inputFooter(false), size: 'wide', data: offer, onClose: keepTyped });
+  dialog = openDialog<Asking>({ title: '', body: inputForm(input, offer), footer: inputFooter(false), size: 'wide', data: offer, onClose: keepForm });
   showFilms(input.film);
   renderAiImportStep1();
-  lastRead = draft ? '' : allOf(readInput());
+  if (!draft) settle(readInput());
   // Left as it was, it would count as chosen once others have given the film another one.
   if (!input.cutStyle) followFilm(dialog, { cutStyle: '#ai-cutgenre' }, () => ({ cutStyle: styleOfFilm() }), () => undefined);
-  if (run) renderAiRun();
+  // A newer script has come to the form since: its way goes on there, and the last result is offered beside it.
+  if (run && (partUnderWay() || scriptOf(run.input) === scriptOf(input))) renderAiRun();
 });
 
 // The run
@@ -187,8 +179,7 @@ const runAiGeneration = oneAtATime(async (): Promise<void> => {
   if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
   rememberChoices(input);
   keepChoices(input);
-  forgetDraft();
-  lastRead = allOf(input);
+  settle(input);
   const prompt = presets.find(({ id }) => id === input.preset)?.systemPrompt;
   const run: Run = { ...unread([]), storyboards, input, prompt, wanted, begunAt: Date.now(), inFilm };
   void keepRun(run);

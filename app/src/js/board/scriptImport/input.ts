@@ -79,11 +79,24 @@ export function newInput({ presets, settings }: Offer): Input {
 
 // What was typed is there again when the page was left, such as for a missing key.
 
+/** All that was put in when a script was read last, or as the dialog offered it. Nothing of it needs a draft. */
+let settled = '';
+
+/** A film takes over the cut style of what was read. */
+const allOf = (input: Input): string => JSON.stringify({ ...input, cutStyle: input.cutStyle || styleOfFilm() });
+
 const draftKey = (): string => keptName('script', filmHere());
 
 export const keepDraft = (input: Input): void => writePreference(draftKey(), JSON.stringify(input));
 
-export const forgetDraft = (): void => forgetPreference(draftKey());
+/** Called once this needs no draft, unless it is changed. */
+export function settle(input: Input): void {
+  settled = allOf(input);
+  forgetPreference(draftKey());
+}
+
+/** Called whenever the dialog goes. */
+export const keepTyped = (input: Input): void => (allOf(input) === settled ? settle(input) : keepDraft(input));
 
 export function readDraft(): Input | undefined {
   const draft = readPreference(draftKey());
