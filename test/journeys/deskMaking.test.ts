@@ -3,6 +3,7 @@ import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { answer } from '../support/answer.ts';
+import { gate } from '../support/gate.ts';
 import { openBoard, readFilm } from '../support/openBoard.ts';
 import { openDesk, standIns } from '../support/openDesk.ts';
 
@@ -86,8 +87,13 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   await page.locator('#pickbox ::-p-text(9:16)').click();
   // Somebody else is quicker with one of them.
   await writeOutside((main) => (main.at(-1)!.src = 'theirs.jpg'));
+  const isSeen = gate();
+  providers.next('download', {}, { until: isSeen.opened });
   await click('[data-click=sheetBatchImages]');
   await noSheet();
+  // The first is on the wall while the others can still be stopped.
+  await page.waitForSelector('[data-sid=a-new-beginning] img');
+  isSeen.open();
   assert.match(await notice('1 left out'), new RegExp(`^${length - 1} done\\.\n1 clip\\(s\\) belonged to old pictures`));
   await idle();
   // Nothing was typed there, so each keeps its own film look.

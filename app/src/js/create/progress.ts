@@ -31,7 +31,9 @@ const tellStep = ({ one, step }: Words) => ({ shotId, message, status }: GenProg
 
 const tellPiece = ({ many, piece }: Words) => (progress: BatchProgress): void => {
   if (!isAtWork(many) || 'results' in progress || !progress.current || !progress.total) return;
-  const { current, total, shotCode } = progress;
+  const { current, total, shotCode, phase } = progress;
+  // The one before is in the film: whoever sees at once that it is wrong can stop the others.
+  if (phase === 'starting' && current > 1) void reloadShots();
   workStep(current, total);
   if (shotCode) workText(piece(current, total, shotCode));
 };
