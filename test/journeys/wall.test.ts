@@ -209,3 +209,19 @@ test('a clip is shown also on an upright card with inserts', async (t) => {
   await page.click(showClip);
   await page.waitForSelector(`${showClip}[aria-pressed=true]`);
 });
+
+test('the wall has the shape in which pictures are made, also where Settings alone say so', async (t) => {
+  const { app, writeOutside } = await openBoard(t);
+  const { page } = app;
+  await app.api('setDefault', 'defaultImageSize', '1600*2848');
+  await writeOutside((_, film) => void (film.workspace.aspect = '169'));
+  await app.go('create');
+  await page.click('#sbbtn');
+  await page.waitForSelector('#sb-inner.narrow');
+  const label = (): Promise<string> => page.$eval('#sb-aspect', ({ textContent }) => textContent);
+  assert.equal(await label(), '9:16');
+  await page.click('#sb-aspect');
+  await page.locator('#pickbox ::-p-text(16:9)').click();
+  await app.tells('the shape of the image size in Settings counts: 9:16');
+  assert.equal(await label(), '9:16');
+});

@@ -42,4 +42,6 @@ export async function boot(): Promise<void> {
   render();
   tellFilmKnown();
   await offers;
+  // The usual size of stills says in which shape a film is made.
+  render();
 }

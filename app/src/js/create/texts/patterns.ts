@@ -3,6 +3,7 @@
  * The first that fits the whole text wins.
  */
 export const PATTERNS: readonly (readonly [german: string, english: string])[] = Object.freeze([
+  ['Solange hier 16:9 gewählt ist, gilt das Format der Bildgröße in den Einstellungen: {t}.', 'As long as 16:9 is chosen here, the shape of the image size in Settings counts: {t}.'],
   ['Kopiere {n} Bilder — Zielordner wählen …', 'Copying {n} images — pick a destination folder …'],
   ['{n} Bilder ausgegeben.', '{n} images written out.'],
   ['Bereite {n} Vorschaubilder vor …', 'Preparing {n} thumbnails …'],

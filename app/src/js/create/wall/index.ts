@@ -90,9 +90,16 @@ function sbSetSize(index: number): void {
   if (size !== W.size) lookAt(() => void (W.size = size));
 }
 
+const showAspect = (aspect: typeof W.aspect): void => lookAt(() => void (W.aspect = aspect));
+
 async function sbSetAspect(key: string): Promise<void> {
-  lookAt(() => void (W.aspect = SB_ASPECTS.find((aspect) => aspect.key === key)!));
-  await saveProjectFlag('workspace.aspect', key);
+  showAspect(SB_ASPECTS.find((aspect) => aspect.key === key)!);
+  const isSaved = await saveProjectFlag('workspace.aspect', key);
+  const own = aspectOfFilm();
+  if (own.key === key) return;
+  showAspect(own);
+  // Every film begins in widescreen, so that this choice says nothing.
+  if (isSaved) toast(`Solange hier 16:9 gewählt ist, gilt das Format der Bildgröße in den Einstellungen: ${own.label}.`);
 }
 
 const aspects = SB_ASPECTS.map(({ key, label }) => ({ value: key, text: label }));
@@ -116,7 +123,7 @@ alsoRender(() => {
   if (!S.shots.length) return closeStoryboard();
   const aspect = aspectOfFilm();
   // Chosen on the board, or taken back.
-  if (W.open && aspect !== W.aspect) lookAt(() => void (W.aspect = aspect));
+  if (W.open && aspect !== W.aspect) showAspect(aspect);
   else sbRebuild();
 });
 

@@ -1,3 +1,4 @@
+import { aspectOf } from '../../../../film/shape.ts';
 import { S } from '../state.ts';
 import { SB_ASPECTS, SB_SIZES, sbGeom, type Geometry, type Size } from './geometry.ts';
 import type { Row } from './rows.ts';
@@ -30,5 +31,8 @@ export const geometryNow = (): Geometry => sbGeom(sbS(), W.aspect.ratio);
 /** In the order in which the film plays. */
 export const sbSelIds = (): string[] => W.open?.order.filter((id) => W.open!.sel.has(id)) ?? [];
 
-/** The board looks at the film in the same way. A film that says nothing is looked at as the last one was. */
-export const aspectOfFilm = (): typeof W.aspect => SB_ASPECTS.find(({ key }) => key === S.project?.workspace.aspect) ?? W.aspect;
+/** The shape in which the film's pictures are made. */
+export const aspectOfFilm = (): typeof W.aspect => {
+  const own = S.project && aspectOf(S.project, S.usualSize);
+  return SB_ASPECTS.find(({ key }) => key === own) ?? W.aspect;
+};
