@@ -92,7 +92,9 @@ for (const hasAccount of [false, true]) {
     await open();
     await page.waitForSelector('#fc-voices:enabled');
     await choose('fc-res', '854x480');
+    assert.equal(await page.$eval('#fc-lines-hint', (hint) => hint.checkVisibility()), false);
     await click('#fc-voices');
+    assert.equal(await page.$eval('#fc-lines-hint', (hint) => hint.checkVisibility()), true);
     app.dialogs.answers.push(film);
     providers.next('order', { status: 404, body: { detail: { status: 'voice_not_found', message: 'No such voice.' } } });
     await click('[data-click=startFinalCut]');

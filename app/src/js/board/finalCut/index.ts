@@ -10,7 +10,7 @@ import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { openProject } from '../state.ts';
 import './assembling.ts';
-import { control, keepDialog, openedDialog, pickedItems, selectedLayers, type FinalCut } from './controls.ts';
+import { control, keepDialog, openedDialog, pickedItems, readWish, selectedLayers, type FinalCut } from './controls.ts';
 import { cutOptions, finalCutFooter, finalCutForm, learnCaption } from './markup.ts';
 import { defaultSelection, layerInventory, runtimeLabel } from './shots.ts';
 import { countLinesSoon, fcRenderCoverage, offerVoices } from './voices.ts';
@@ -48,6 +48,12 @@ function fcOnCutChange(): void {
   const { value } = control('fc-cut');
   control('fc-cut-hint').textContent = cutHint(value, styles);
   control('fc-loudness').checked = evensLoudness(templateFor(value, styles));
+}
+
+/** What is heard or read needs its time, whatever the style says of lengths. */
+function fcOnLinesChange(): void {
+  const { subtitles, speech } = readWish();
+  control('fc-lines-hint').hidden = !subtitles && !speech;
 }
 
 function showLearning(): void {
@@ -108,4 +114,4 @@ const openFinalCutModal = oneAtATime(async (): Promise<void> => {
   void offerVoices();
 });
 
-publish({ openFinalCutModal, fcPickAll, fcUpdatePickerSummary, fcOnCutChange, fcLearnFromVideo });
+publish({ openFinalCutModal, fcPickAll, fcUpdatePickerSummary, fcOnCutChange, fcOnLinesChange, fcLearnFromVideo });

@@ -78,6 +78,7 @@ const look = (wanted: string, styles: readonly LearnedCutStyle[]): Markup => htm
     <h3>Look &amp; pacing <small>(optional — sets shot rhythm + transitions; leave on “Uniform” if unsure)</small></h3>
     ${picker('fc-cut', 'Cut style', cutOptions(wanted, styles), { calls: 'fcOnCutChange' })}
     <output class="hint" id="fc-cut-hint"></output>
+    <output class="hint" id="fc-lines-hint" hidden>With subtitles or AI voices, a spoken shot lasts as long as its line, unless its length is locked.</output>
     <label class="tick"><input type="checkbox" id="fc-loudness">
       <span>Even out the loudness <small class="hint">to the level that YouTube, TV and players expect</small></span></label>
     <button class="button" id="fc-learn-btn" data-click="fcLearnFromVideo">${learnCaption}</button>
@@ -86,7 +87,7 @@ const look = (wanted: string, styles: readonly LearnedCutStyle[]): Markup => htm
   </section>`;
 
 const subtitles = html`
-  <section>
+  <section data-change="fcOnLinesChange">
     <h3>③ ${ic('chat')} Subtitles <small>(optional) — built from each shot's spoken line</small></h3>
     <small class="hint">Leave everything off to skip. No spoken text yet? Use “Auto-write spoken lines” below first. Extra languages
       are auto-translated (needs an Anthropic key in Settings).</small>
@@ -116,7 +117,7 @@ export const narratorOptions = (voices: readonly VoiceListEntry[], chosen: strin
 
 const voices = html`
   <section>
-    <h3><label class="tick"><input type="checkbox" id="fc-voices" disabled>
+    <h3><label class="tick"><input type="checkbox" id="fc-voices" data-change="fcOnLinesChange" disabled>
       <span>④ ${ic('mic')} AI Voices <small>(optional) — read every spoken line aloud</small></span></label></h3>
     <div class="hint" id="fc-voice-note">Looking for your voices…</div>
     <div class="cut-status" id="fc-vo-coverage"></div>
