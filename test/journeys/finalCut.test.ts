@@ -64,7 +64,7 @@ test('without any key the sample film becomes a film, as long as its style says'
   await choose('fc-cut', 'uniform');
   app.dialogs.answers.push(film);
   await click('[data-click=startFinalCut]');
-  await notice(/^✓ EDITING DONE — 0 clips \+ 8 stills$/);
+  await notice(/^✓ EDITING DONE — 0 clips \+ 8 stills · 40s$/);
 
   const stored = await readFilm(folder);
   assert.equal(stored.cutGenre, 'uniform');
@@ -125,7 +125,7 @@ test('voices are made once and paid for when agreed to, and subtitles come in se
   await page.waitForFunction(() => document.querySelector('.modal.small')?.textContent.includes('Generate 4 AI voice line(s)'));
   assert.deepEqual(providers.orders, []);
   await click('[data-click=answerQuestion]');
-  await notice(/8 stills · Drama · hard cuts · 🎙 4 voice\(s\) · subtitles — 1 track\(s\): de$/);
+  await notice(/8 stills · .* · Drama · hard cuts · 🎙 4 voice\(s\) · subtitles — 1 track\(s\): de$/);
   assert.deepEqual((await probe(film)).streams, ['Video', 'Audio', 'ger']);
   assert.match(await readFile(film.replace('.mp4', '.de.srt'), 'utf8'), /Auf Deutsch\./);
   const spoken = providers.orders.length;

@@ -2,7 +2,7 @@ import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { changeVoices } from '../../../../film/speech/recordings.ts';
 import type { Shot } from '../../../../project/records.ts';
-import { isSeen, type MediaItem } from '../../../../render/cutItems.ts';
+import { gatherItems, isSeen, type MediaItem } from '../../../../render/cutItems.ts';
 import type { FinalCutAnswer } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
@@ -14,10 +14,10 @@ import { saveAll } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { chooseCutStyle } from '../stills/cutStyle.ts';
 import { linesRecorded } from '../voices.ts';
-import { openedDialog, pickedItems, readWish } from './controls.ts';
+import { idsOf, openedDialog, pickedItems, readWish, type Speech } from './controls.ts';
 import { hideProgress, showProgress } from './rendering.ts';
 import { makeMissingVoices, SILENT, STOPPED } from './voices.ts';
-import { doneNotice } from './words.ts';
+import { doneNotice, type Without } from './words.ts';
 
 /** From the choices in the dialog to the finished film. */
 
@@ -26,17 +26,25 @@ const DONE_MS = 7000;
 /** Also shots that have a recording alone: nobody hears that, and the film's notices say so. */
 const isSeenOrHeard = (shot: Shot): boolean => isSeen(shot) || shot.voAudio !== '';
 
-type Wanted = { subtitles: boolean; voices: boolean };
+/** What this film leaves out of the board. */
+function leftOut(items: readonly MediaItem[], speech: Speech | null, isSpoken: boolean): Without {
+  const ids = new Set(idsOf(items));
+  return {
+    recordings: isSpoken ? 0 : items.filter(({ voAudio }) => voAudio).length,
+    isDeclined: speech !== null,
+    inserts: gatherItems(openProject().acts, 'all').filter(({ id, insert }) => insert && !ids.has(id)).length,
+  };
+}
 
-async function report(answer: FinalCutAnswer, items: readonly MediaItem[], wanted: Wanted, lacks: readonly string[]): Promise<void> {
+async function report(answer: FinalCutAnswer, items: readonly MediaItem[], hasSubtitles: boolean, without: Without, lacks: readonly string[]): Promise<void> {
   if (!answer.ok) return toast(answer.cancelled ? STOPPED : `EDITING ERROR: ${answer.error || 'unknown'}`);
   if (answer.stats.transitionDowngraded) toast('ℹ Too many shots for transitions — used hard cuts.', 6000);
-  if (wanted.subtitles && !answer.subtitles) {
+  if (hasSubtitles && !answer.subtitles) {
     const isSpoken = items.some(({ vo }) => vo?.trim());
     const why = isSpoken ? 'they could not be put into the film.' : 'these shots have no VO text. Click "✨ Auto-write VO", then render again.';
     toast(`⚠ Subtitles skipped — ${why}`, 9000);
   }
-  toast(doneNotice(answer, wanted.voices ? 0 : items.filter(({ voAudio }) => voAudio).length), DONE_MS);
+  toast(doneNotice(answer, without), DONE_MS);
   const notices = [...lacks, ...answer.notices];
   if (!notices.length) return;
   const message = html`<ul class="cut-notices">${notices.map((notice) => html`<li>${notice}</li>`)}</ul>`;
@@ -74,7 +82,7 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
     }),
   );
   hideProgress();
-  await report(answer, items, { subtitles: wish.subtitles !== null, voices: isSpoken }, voices.lacks);
+  await report(answer, items, wish.subtitles !== null, leftOut(items, speech, isSpoken), voices.lacks);
 });
 
 publish({ startFinalCut });

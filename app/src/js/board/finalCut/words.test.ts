@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { CutTemplate } from '../../../../film/cutting/cutTemplates.ts';
 import type { FinalCutAnswer, FinalCutProgress, LearnedCutStyle } from '../../../../render/types.ts';
-import { cutHint, doneNotice, renderStatus, templateFor, timeLeft } from './words.ts';
+import { cutHint, doneNotice, renderStatus, templateFor, timeLeft, type Without } from './words.ts';
 
 const profile = { label: 'Pulse', transition: 'crossfade' } as CutTemplate;
 const styles = [
@@ -38,16 +38,20 @@ test('a render tells what it does, and how long it still takes', () => {
 });
 
 test('the last notice sums up the film', () => {
-  const film = (stats: object, subtitles: object | null = null, unheard?: number) =>
-    doneNotice({ stats: { clips: 5, stills: 2, skipped: 0, voices: 0, cut: 'uniform', transition: 'cut', ...stats }, subtitles } as Extract<FinalCutAnswer, { ok: true }>, unheard);
-  assert.equal(film({}), '✓ EDITING DONE — 5 clips + 2 stills');
-  assert.equal(film({}, null, 4), '✓ EDITING DONE — 5 clips + 2 stills · without its 4 recorded line(s), since AI Voices was off');
+  const film = (stats: object, subtitles: object | null = null, without?: Without) =>
+    doneNotice({ stats: { clips: 5, stills: 2, skipped: 0, voices: 0, cut: 'uniform', transition: 'cut', seconds: 132.4, ...stats }, subtitles } as Extract<FinalCutAnswer, { ok: true }>, without);
+  assert.equal(film({}), '✓ EDITING DONE — 5 clips + 2 stills · 2:12 min');
+  assert.equal(
+    film({}, null, { recordings: 4, inserts: 3 }),
+    '✓ EDITING DONE — 5 clips + 2 stills · 2:12 min · without its 4 recorded line(s), since AI Voices was off · 3 inserts left out with their layers',
+  );
+  assert.match(film({}, null, { recordings: 4, isDeclined: true }), /recorded line\(s\), since you declined the voices that were missing$/);
   assert.equal(
     film({ skipped: 1, voices: 4 }, { burned: null, tracks: 2, languages: ['en', 'fr'] }),
-    '✓ EDITING DONE — 5 clips + 2 stills (1 skipped) · 🎙 4 voice(s) · subtitles — 2 track(s): en, fr',
+    '✓ EDITING DONE — 5 clips + 2 stills (1 skipped) · 2:12 min · 🎙 4 voice(s) · subtitles — 2 track(s): en, fr',
   );
   assert.equal(
     film({ cut: profile, transition: 'crossfade' }, { burned: 'de', tracks: 0, languages: [] }),
-    '✓ EDITING DONE — 5 clips + 2 stills · Pulse · crossfades · subtitles — burned-in: DE',
+    '✓ EDITING DONE — 5 clips + 2 stills · 2:12 min · Pulse · crossfades · subtitles — burned-in: DE',
   );
 });

@@ -1,3 +1,4 @@
+import { lengthLabel } from '../../../../core/lengths.ts';
 import { cutStyleFor, learnedKey } from '../../../../film/cutting/cutStyles.ts';
 import { CUT_TEMPLATES, DEFAULT_KEY, type CutTemplate, type CutTemplateKey } from '../../../../film/cutting/cutTemplates.ts';
 import { ORIGINAL_LANG } from '../../../../film/cutting/subtitleLanguages.ts';
@@ -58,9 +59,16 @@ export function timeLeft(ms: number, done: number, toDo: number): string {
   return minutes < 60 ? `about ${minutes} min left` : `about ${Math.floor(minutes / 60)} h ${minutes % 60} min left`;
 }
 
-/** `unheard` counts the recordings that this film was made without, since nobody asked for voices. */
-export function doneNotice({ stats, subtitles }: Extract<FinalCutAnswer, { ok: true }>, unheard = 0): string {
-  const { clips, stills, skipped, voices, cut, transition } = stats;
+/** What the board has and this film was made without. */
+export type Without = {
+  recordings?: number;
+  /** Others were missing, and nobody wanted to pay for them. */
+  isDeclined?: boolean;
+  inserts?: number;
+};
+
+export function doneNotice({ stats, subtitles }: Extract<FinalCutAnswer, { ok: true }>, { recordings, isDeclined, inserts }: Without = {}): string {
+  const { clips, stills, skipped, voices, cut, transition, seconds } = stats;
   const style = typeof cut === 'string' ? (builtIn(cut)?.label ?? cut) : cut.label;
   const shown = subtitles && [
     ...(subtitles.burned ? [`burned-in: ${subtitles.burned === ORIGINAL_LANG ? 'as spoken' : subtitles.burned.toUpperCase()}`] : []),
@@ -68,9 +76,11 @@ export function doneNotice({ stats, subtitles }: Extract<FinalCutAnswer, { ok: t
   ];
   return [
     `✓ EDITING DONE — ${clips} clips + ${stills} stills${skipped ? ` (${skipped} skipped)` : ''}`,
+    lengthLabel(seconds),
     ...(cut === DEFAULT_KEY ? [] : [style, TRANSITIONS[transition]]),
     ...(voices ? [`🎙 ${voices} voice(s)`] : []),
-    ...(unheard ? [`without its ${unheard} recorded line(s), since AI Voices was off`] : []),
+    ...(recordings ? [`without its ${recordings} recorded line(s), since ${isDeclined ? 'you declined the voices that were missing' : 'AI Voices was off'}`] : []),
+    ...(inserts ? [inserts === 1 ? '1 insert left out with its layer' : `${inserts} inserts left out with their layers`] : []),
     ...(shown?.length ? [`subtitles — ${shown.join(' · ')}`] : []),
   ].join(' · ');
 }
