@@ -196,6 +196,26 @@ test('what was bought while nobody could tell who had given up is told to whoeve
   }
 });
 
+test('whoever gives up while the answer is on its way is told again, and stops nobody else', async (t) => {
+  const { call, session } = await atWork(t);
+  let bought = 0;
+  const paid = toolThat(async ({ purse }) => {
+    await purse.pay(1, async () => undefined);
+    return { bought: (bought += 1) };
+  });
+  await call(paid, {}, undefined, 5);
+  let release = (): void => undefined;
+  const another = call(toolThat(async ({ isStopping }) => {
+    await new Promise<void>((resolve) => (release = resolve));
+    return { isStopping: isStopping() };
+  }), {}, undefined, 5);
+  await soon();
+  session.cancel(5);
+  release();
+  assert.equal((await another).isStopping, false);
+  assert.deepEqual([(await call(paid)).bought, (await call(paid)).bought], [1, 2]);
+});
+
 test('leaving patiently lets the last piece come to its end, and whoever comes next has a film of their own', async (t) => {
   const { call, film, session } = await atWork(t);
   const [one, two] = [film('One'), film('Two')];

@@ -48,6 +48,9 @@ type Lasting = { film: Film; shows?: string; answer: Promise<ToolResult>; until:
 /** Whoever gave up on a call asks again, mostly at once. */
 const KEPT_MS = 10 * 60_000;
 
+/** A client may give up on a call while its answer is on the way. */
+const ON_ITS_WAY_MS = 1000;
+
 const NEVER_BEGUN = 'Request cancelled before execution.';
 const GOES_ON = 'This call was given up, and its work goes on. The same call again gets its answer.';
 const NO_FILM = 'No project open. Call zemro_open_project or zemro_create_project first.';
@@ -64,6 +67,8 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   let filmId: string | undefined;
   /** Answers to calls that were paid for, and whose clients had gone by then. */
   const unheard = new Map<string, { answer: ToolResult; until: number }>();
+  /** By the numbers of their calls, the answers of that kind that were given last. */
+  const given = new Map<unknown, { at: number; keep(): void }>();
   const lasting = new Map<string, Lasting>();
 
   /** The same for all calls that want the same: whoever asks again may leave out what was empty, or send it. */
@@ -72,12 +77,18 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     return JSON.stringify([name, wanted.sort(([one], [other]) => (one < other ? -1 : 1)), needsFilm && film && folderKey(film.folder)]);
   }
 
-  /** What the same call has bought for a client that never heard of it; it is told until somebody has surely heard it. */
-  function unheardBy(name: string, asked: Asked): ToolResult | undefined {
+  /** What the same call has bought for a client that never heard of it. */
+  function unheardBy(name: string): ToolResult | undefined {
     const kept = unheard.get(name);
-    const isOver = kept !== undefined && kept.until <= Date.now();
-    if (isOver || isHeard(asked)) unheard.delete(name);
-    return isOver ? undefined : kept?.answer;
+    unheard.delete(name);
+    return kept && kept.until > Date.now() ? kept.answer : undefined;
+  }
+
+  /** Keeps what tells of a purchase until somebody has surely heard it. */
+  function keepUnlessHeard(name: string, answer: ToolResult, asked: Asked): void {
+    const keep = (): void => void unheard.set(name, { answer: toldBefore(answer), until: Date.now() + KEPT_MS });
+    if (isHeard(asked)) given.set(asked.id, { at: Date.now(), keep });
+    else keep();
   }
 
   const open: Call['open'] = async (folder, options) => {
@@ -187,25 +198,29 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     const { stopped } = asked;
     if (stopped.aborted) throw new Error(NEVER_BEGUN);
     const name = nameOf(tool, args);
-    const known = unheardBy(name, asked);
-    if (known) return { answer: known };
+    const known = unheardBy(name);
+    if (known) {
+      keepUnlessHeard(name, known, asked);
+      return { answer: known };
+    }
     const problem = objection(tool);
     if (problem) return { answer: fail(problem) };
-    if (tool.outlasts && film) {
+    const { outlasts } = tool;
+    if (outlasts && film) {
       const found = await lastingFor(tool, args, name, film, stopped);
       if (!('work' in found)) return { answer: resultOf(found) };
       const isOver = found.work.until < Infinity;
       const heard = heardOf(name, found.work, asked);
-      // What shows of the film is compared. Of all else nobody knows whether it is still as it was.
-      const answer = isOver && !tool.outlasts.shows ? heard.then(toldBefore) : heard;
+      // What shows of the film is compared. Of all else, and of what was in the way, nobody knows whether it is still as it was.
+      const answer = heard.then((told) => (isOver && (told.isError || !outlasts.shows) ? toldBefore(told) : told));
       // Whoever joins asks again and again, and nobody else would have a turn.
-      if (!found.isJoined || tool.outlasts.isAwaited) await answer;
+      if (!found.isJoined || outlasts.isAwaited) await answer;
       return { answer };
     }
     const { spent } = purse;
     const answer = await begin(tool, args, stopped);
     const isBought = purse.spent > spent || (tool.isPaidInTokens && args.confirm === true && !answer.isError);
-    if (isBought && !isHeard(asked)) unheard.set(name, { answer: toldBefore(answer), until: Date.now() + KEPT_MS });
+    if (isBought) keepUnlessHeard(name, answer, asked);
     return { answer };
   }
 
@@ -225,9 +240,12 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     },
 
     cancel(id) {
-      const [call, ...others] = [...calls].filter((waiting) => waiting.id === id);
-      if (!others.length) call?.stop();
-      else for (const one of [call!, ...others]) one.mayBeUnheard = true;
+      const meant = [...calls].filter((call) => call.id === id);
+      const last = given.get(id);
+      const wasGiven = last !== undefined && Date.now() - last.at < ON_ITS_WAY_MS;
+      if (wasGiven) last.keep();
+      if (meant.length === 1 && !wasGiven) meant[0]!.stop();
+      else for (const call of meant) call.mayBeUnheard = true;
     },
 
     async leave({ patiently } = { patiently: false }) {
