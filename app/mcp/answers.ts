@@ -34,6 +34,6 @@ export const tellingToo = (answer: ToolResult, more: Dict): ToolResult => ({
 export const toldBefore = (answer: ToolResult): ToolResult =>
   tellingToo(answer, {
     toldBefore:
-      'This was done for an earlier call just like this one: nothing was done or spent now. The same call once more does all of it anew. If something ' +
-      'was left to order, order that alone, by its ids.',
+      'This was done for an earlier call just like this one: nothing was done or spent now. Unless it says otherwise, the same call once more does all of it ' +
+      'anew: if something was left to order, order that alone, by its ids.',
   });

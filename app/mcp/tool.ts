@@ -44,7 +44,7 @@ type Definition<Shape extends ZodRawShape, Handed> = {
     /** Keeps later calls waiting also when somebody has joined it: they may need what it puts into the film. */
     isAwaited?: boolean;
   };
-  /** The arguments under one name each, where they have several: whoever asks again may use another one. */
+  /** The arguments under one name each, with what is usual where it was left out: whoever asks again may word them otherwise. */
   asOne?(args: z.infer<ZodObject<Shape>>): Dict;
   /** What it buys goes to the user's account with a language model, and no purse counts it. It answers only once that is in the film. */
   isPaidInTokens?: true;

@@ -88,6 +88,7 @@ export const clipTools = [
       prompt: z.string().optional().describe('Extra direction for the talking head.'),
       confirm: confirmSchema,
     },
+    asOne: ({ resolution, ...rest }) => ({ ...rest, resolution: lipsyncResolution(resolution) }),
     async run({ shots: listed, resolution: wanted, prompt, confirm }, call) {
       const { film, machine, purse } = call;
       const names = nonEmptyTexts(listed);

@@ -164,7 +164,7 @@ test('whoever gave up an edit hears of it under whatever names they ask again', 
   hangUp.abort();
   end.open();
   assert.equal((await running).edited, 1);
-  const again = await call('edit_shot_image', { shot: 'S01', change: 'Make the door red', prompt: '', size: '', confirm: true });
+  const again = await call('edit_shot_image', { shot: 'S01', change: 'Make the door red', prompt: '', size: '', adopt: true, confirm: true });
   assert.match(String(again.toldBefore), /nothing was done or spent now/);
   assert.equal(providers.orders.length, 1);
 });

@@ -90,6 +90,7 @@ export const scriptTools = [
       confirm: confirmSchema,
     },
     isPaidInTokens: true,
+    asOne: ({ mode = 'append', ...rest }) => ({ ...rest, mode }),
     async run({ path, mode = 'append', film, presetId = '', model: wanted, detail, targetSec, additionalContext, confirm: isConfirmed }, call) {
       const { machine, film: { folder }, signal, stopped } = call;
       if (!(await isFile(path))) return { error: `Script file not found: ${path}` };

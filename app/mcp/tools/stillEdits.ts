@@ -42,8 +42,8 @@ export const stillEditTools = [
       size: z.string().optional(),
       confirm: confirmSchema,
     },
-    asOne: ({ shot, code, instruction, change, edit, prompt, ...rest }) => ({
-      ...rest, shot: shotNamed({ shot, code }), instruction: instruction || change || edit || prompt,
+    asOne: ({ shot, code, instruction, change, edit, prompt, withCharacterRefs = false, adopt = true, ...rest }) => ({
+      ...rest, withCharacterRefs, adopt, shot: shotNamed({ shot, code }), instruction: instruction || change || edit || prompt,
     }),
     async run(args, { film, machine, purse, stopped }) {
       const { folder } = film;
