@@ -4,7 +4,7 @@ import { mediaBaseName } from '../../core/fileNames.ts';
 import { isDict } from '../../core/values.ts';
 import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
 import { shotHasLine } from '../../film/shots/paidWork.ts';
-import { changeVoices, markFor, outdate, voNeedsGen } from '../../film/speech/recordings.ts';
+import { changeVoices, markFor, voNeedsGen } from '../../film/speech/recordings.ts';
 import { partsOf } from '../../film/speech/speakers.ts';
 import type { Ending, Web } from '../../net/web.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -159,12 +159,12 @@ export async function generateVoiceForShots(
     const { shot: spoken } = line;
     // Whoever speaks may have got another voice meanwhile.
     const now = await lineNow(spoken.id).catch(() => undefined);
-    const isRecast = now !== undefined && voicesOf(now).join() !== voicesOf(line).join();
+    const voices = now && voicesOf({ ...now, shot: spoken });
+    const replaced = voicesOf(line).map((voice, part) => (voices && voices[part] !== voice ? voice : ''));
     const saved = await patchShot(folder, spoken.id, (fresh) => {
       if (!shotHasLine(fresh)) return refuse('It has no words any more.');
       if (fresh.voAudio !== spoken.voAudio && !voNeedsGen(fresh)) return refuse('It has got another recording meanwhile.');
-      Object.assign(fresh, { voAudio, voAudioFor: markFor(fresh, spoken) });
-      if (isRecast) outdate(fresh);
+      Object.assign(fresh, { voAudio, voAudioFor: markFor(fresh, spoken, replaced) });
     });
     if (!saved.ok) homeless.push({ code: nameOf(spoken).code, error: saved.error, file: voAudio });
     return saved.ok;

@@ -2,7 +2,7 @@ import { answering, CANCELLED, refuse, type Answer } from '../../../../core/answ
 import { html, type Markup } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { voDialogueOf, type Spoken } from '../../../../film/speech/dialogue.ts';
-import { outdate, sayInstead, voKeyForShot } from '../../../../film/speech/recordings.ts';
+import { changeVoices, sayInstead, voKeyForShot } from '../../../../film/speech/recordings.ts';
 import { resolveVoiceId } from '../../../../film/speech/speakers.ts';
 import type { SpokenLine, VoFailure, VoRun } from '../../../../generation/voices/types.ts';
 import { api } from '../../common/api.ts';
@@ -299,11 +299,7 @@ const mergeBeats = oneAtATime(async (): Promise<void> => {
 });
 
 function setVoice(id: string, voiceId: string): void {
-  change('Choose a voice', (edit) => changeSounds(edit, new Set([id]), (one) => ({ ...one, voiceId })));
-  const sound = editNow().audioTracks.find((one) => one.id === id);
-  const shot = sound && isShotLine(sound) && sound.voiceId === voiceId ? findShot(sound.shotId) : null;
-  // The people of a dialogue keep their own.
-  if (shot && !voDialogueOf(shot)) outdate(shot);
+  changeVoices(openProject(), () => void change('Choose a voice', (edit) => changeSounds(edit, new Set([id]), (one) => ({ ...one, voiceId }))));
   deskChanged.tell();
 }
 
