@@ -96,6 +96,15 @@ export const splitCamera = (cameraType: unknown, view: unknown): { size: CameraS
   view: oneOf(CAMERA_VIEWS, view) || oneOf(CAMERA_VIEWS, cameraType),
 });
 
+type Seen = { cameraType?: unknown; view?: unknown; angle?: unknown };
+
+/** What a still is told of its shot's camera: how large its subject is and from where, else the first that is said of it. */
+export function cameraTold({ cameraType, view, angle }: Seen): string[] {
+  const camera = splitCamera(cameraType, view);
+  if (camera.size && camera.view) return [camera.size, camera.view];
+  return [cameraType, view, angle].map((value) => asText(value).trim()).filter(Boolean).slice(0, 1);
+}
+
 export const MOVE_IN_NOTES = /^[^\S\r\n\u2028\u2029]*camera move:(.*)$/im;
 
 export const LONGEST_MOVE = 200;

@@ -55,7 +55,7 @@ test('size and viewpoint of the camera are set apart, and cleared together', () 
   const cases: [input: object, camera: string, cameraType: string, view?: string][] = [
     [{ camera: 'mcu' }, 'MCU', 'MCU', 'LOW'],
     [{ shotSize: 'pov', camera: '' }, 'POV', 'WS', 'POV'],
-    [{ camera: '' }, '(cleared)', ''],
+    [{ camera: '' }, 'master', ''],
   ];
   for (const [input, camera, cameraType, view] of cases) {
     const project = film();
@@ -63,7 +63,11 @@ test('size and viewpoint of the camera are set apart, and cleared together', () 
     const [shot] = boardShots(project);
     assert.deepEqual([shot!.cameraType, shot!.view], [cameraType, view]);
     assert.deepEqual(answer.updated, [{ code: 'S01', camera, size: cameraType, view: view ?? '' }]);
+    assert.equal(/MASTER of its moment.*: S01/.test(String(answer.note)), camera === 'master');
   }
+  const reverse = filmOf([{ id: 'a', code: 'S01', cameraType: 'CU', angle: 'OTS-A' }]);
+  assert.equal((applyShotCamera(reverse, { code: 'S01', camera: '' }, given()).updated as Dict[])[0]!.camera, '(cleared)');
+  assert.deepEqual(each(reverse, 'angle'), [undefined]);
   const refusals: [object, RegExp][] = [
     [{ code: 'S01', camera: 'WIDE' }, /^Unknown camera size\(s\): WIDE\. Use one of: ECU, .*, INSERT\.$/],
     [{ edits: [{ code: 'S01', camera: 'CU' }, { code: 'S02' }] }, /S02.*an empty `camera`/],

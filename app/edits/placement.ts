@@ -4,7 +4,7 @@ import { CAMERA_SIZES as SIZES, CAMERA_VIEWS, splitCamera } from '../core/camera
 import { cutStyleFor } from '../film/cutting/cutStyles.ts';
 import { DEFAULT_KEY, templateOf } from '../film/cutting/cutTemplates.ts';
 import { shotHasLine } from '../film/shots/paidWork.ts';
-import { cameraChosen, cameraFromAngle, lengthChosen } from '../film/shots/shotChoices.ts';
+import { cameraChosen, cameraFromAngle, isMaster, lengthChosen } from '../film/shots/shotChoices.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { placeCalled } from '../project/names.ts';
 import { SECONDS_TOLD, SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
@@ -15,6 +15,7 @@ import {
   addressed, anyKeyPresent, coalesceField, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn,
 } from './reading.ts';
 import type { Edit, Given, Refused } from './types.ts';
+import { cameraOf } from './views/space.ts';
 
 /** Where a shot plays, how it is seen, for how long, and what its picture follows. */
 
@@ -137,7 +138,7 @@ export const CAMERA_SIZES: readonly string[] = Object.freeze([...SIZES, ...CAMER
 const CAMERA_NAMES = ['camera', 'cameraType', 'size', 'shotSize'];
 
 type CameraRow = ShotName & { camera: string; size: string; view: string };
-export type CameraSet = { ok: true; updated: CameraRow[]; notFound?: string[] };
+export type CameraSet = { ok: true; updated: CameraRow[]; notFound?: string[]; note?: string };
 
 export const applyShotCamera: Edit<CameraSet> = (project, input) => {
   const sizes = CAMERA_SIZES.join(', ');
@@ -164,9 +165,11 @@ export const applyShotCamera: Edit<CameraSet> = (project, input) => {
     if (!camera) Object.assign(shot, cameraChosen(camera, shot));
     if (size) shot.cameraType = size;
     if (view) shot.view = view;
-    return { ...nameOf(shot), camera: camera || '(cleared)', size: shot.cameraType, view: shot.view ?? '' };
+    return { ...nameOf(shot), camera: camera || cameraOf(shot) || '(cleared)', size: shot.cameraType, view: shot.view ?? '' };
   });
-  return { ok: true, updated, ...ifAny(notFound) };
+  const masters = found.filter(({ shot, wish }) => !wish.camera && isMaster(shot)).map(({ shot }) => nameOf(shot).code);
+  const note = masters.length && `Still framed as the MASTER of its moment, which goes by that: ${masters.join(', ')}. Set a size to have it seen otherwise.`;
+  return { ok: true, updated, ...ifAny(notFound), ...(note && { note }) };
 };
 
 type DurationRow = ShotName & { seconds: number; was: number | null };
@@ -214,9 +217,6 @@ export const applyShotDuration: Edit<DurationSet> = (project, input, given) => {
   const note = [SPOKEN_LENGTHS, silentLengths(project, found.map(({ shot }) => shot), given), keptCut(project)].filter(Boolean).join(' ');
   return { ok: true, updated, note, ...ifAny(notFound) };
 };
-
-const MASTER = 'MASTER';
-const isMaster = ({ angle }: Shot): boolean => asText(angle).toUpperCase() === MASTER;
 
 function leaveMaster(shot: Shot): void {
   if (isMaster(shot)) shot.angle = '';
@@ -268,6 +268,6 @@ export const applyShotBeat: Edit<BeatSet> = (project, input, given) => {
     shot.beatId = beatId;
     leaveMaster(shot);
   }
-  Object.assign(anchor, cameraFromAngle(anchor), { angle: MASTER });
+  Object.assign(anchor, cameraFromAngle(anchor), { angle: 'MASTER' });
   return { ok: true, beatId, grouped: shots.map((shot) => nameOf(shot).code), anchor: nameOf(anchor).code, ...ifAny(notFound) };
 };

@@ -1,5 +1,6 @@
 import { messageOf } from '../core/answers.ts';
 import { lastPathPart } from '../core/fileNames.ts';
+import { isMaster } from '../film/shots/shotChoices.ts';
 import { isNotBegun } from '../net/orders.ts';
 import type { Run } from '../net/web.ts';
 import type { Job, Jobs } from '../jobs/jobs.ts';
@@ -44,7 +45,7 @@ export function inBoardOrder<One extends { id: string }>(project: Project, wante
   const shots = boardShots(project);
   const begins = new Map(shots.map(({ beatId }, index) => [beatId, index] as const).reverse());
   const places = new Map(
-    shots.map(({ id, beatId, angle }, index) => [id, beatId && angle?.toUpperCase() === 'MASTER' ? begins.get(beatId)! - 0.5 : index]),
+    shots.map((shot, index) => [shot.id, shot.beatId && isMaster(shot) ? begins.get(shot.beatId)! - 0.5 : index]),
   );
   const placeOf = (id: string): number => places.get(id) ?? places.size;
   return wanted.toSorted((a, b) => placeOf(a.id) - placeOf(b.id));

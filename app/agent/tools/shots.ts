@@ -52,7 +52,7 @@ export const shotTools = {
       ...done,
       note:
         `Set the camera size on ${done.updated.length} shot(s). Shots tagged to a location now pull the matching plate of its sheet ` +
-        '(wide→establishing, OTS→reverse, close-up→detail) — (re)generate them on a reference/edit model to see it.',
+        `(wide→establishing, OTS→reverse, close-up→detail) — (re)generate them on a reference/edit model to see it.${done.note ? ` ${done.note}` : ''}`,
     }),
   }),
   set_shot_duration: editTool(EDITS.set_shot_duration),

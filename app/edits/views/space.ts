@@ -1,3 +1,5 @@
+import { cameraTold } from '../../core/cameraVocab.ts';
+import { isMaster } from '../../film/shots/shotChoices.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { shotNames } from '../../project/shotNames.ts';
@@ -5,14 +7,12 @@ import { shotNames } from '../../project/shotNames.ts';
 /** Where a shot plays and from where it is seen: what keeps a room the same from shot to shot. */
 export type Space = { camera?: string; location?: string; beat?: string; beatAnchor?: string };
 
-/** How close the camera is, else where it stands, else what the shot covers its moment as. */
-export const cameraOf = ({ cameraType, view, angle }: Shot): string =>
-  [cameraType, view, angle].map((code) => code?.trim()).find(Boolean) ?? '';
+export const cameraOf = (shot: Shot): string => cameraTold(shot).join(', ');
 
 /** The shot that all others of its moment are staged like. */
 function anchorOf(moment: readonly Shot[]): Shot {
   const covering = (pattern: RegExp): Shot | undefined => moment.find(({ angle }) => pattern.test(angle ?? ''));
-  return covering(/^\s*MASTER\s*$/i) ?? covering(/MASTER|WIDE|ESTAB/i) ?? moment[0]!;
+  return moment.find(isMaster) ?? covering(/MASTER|WIDE|ESTAB/i) ?? moment[0]!;
 }
 
 export function spaceIn(project: Project): (shot: Shot) => Space {

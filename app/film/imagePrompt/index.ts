@@ -1,6 +1,6 @@
-import { asText, clampNumber, cutText, listOrEmpty, textOrEmpty } from '../../core/values.ts';
+import { clampNumber, cutText, listOrEmpty, textOrEmpty } from '../../core/values.ts';
 import type { Character } from '../../project/records.ts';
-import { _code, CAMERA_ALIAS, CAMERA_WORDS, splitCamera } from '../../core/cameraVocab.ts';
+import { _code, CAMERA_ALIAS, CAMERA_WORDS, cameraTold } from '../../core/cameraVocab.ts';
 import { nameKey } from '../../project/names.ts';
 import { dropBibleLinesFor, stripSheetFraming, stripVantage } from './cleaners.ts';
 import { LOCATION_RULE, layoutRule, modelArtefactGuard } from './rules.ts';
@@ -52,17 +52,16 @@ export type ImagePromptInput = {
   longest?: number;
 };
 
-/** The sentence an image prompt opens with; a shot type of the user's own is passed through. */
-export function cameraLeadFor(cameraType: unknown, angle: unknown, view: unknown): string {
-  const lead = (framing: string): string =>
-    `FRAMING — this shot is ${framing}. Get that framing and camera position right first`;
-  const camera = splitCamera(cameraType, view);
-  if (camera.size && camera.view) return lead(`${CAMERA_WORDS[camera.size]}, and it is ${CAMERA_WORDS[camera.view]}`);
+/** A shot type of the user's own is passed through. */
+function framingOf(camera: string): string {
+  const code = _code(camera);
+  return CAMERA_WORDS[code] ?? CAMERA_ALIAS[code] ?? `a ${camera.toUpperCase()} shot`;
+}
 
-  const words = [cameraType, view, angle].map((value) => asText(value).trim()).find(Boolean);
-  if (!words) return '';
-  const code = _code(words);
-  return lead(CAMERA_WORDS[code] ?? CAMERA_ALIAS[code] ?? `a ${words.toUpperCase()} shot`);
+/** The sentence an image prompt opens with. */
+export function cameraLeadFor(cameraType: unknown, angle: unknown, view: unknown): string {
+  const framing = cameraTold({ cameraType, view, angle }).map(framingOf).join(', and it is ');
+  return framing && `FRAMING — this shot is ${framing}. Get that framing and camera position right first`;
 }
 
 const trimmed = (text: unknown): string => textOrEmpty(text).trim();

@@ -3,6 +3,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import type { Character, Location, Project, Shot } from '../../project/records.ts';
 import { castInPicture, shiftedFormNames } from '../cast/presence.ts';
 import { isCoverSheet } from '../cast/sheetPictures.ts';
+import { isMaster } from '../shots/shotChoices.ts';
 import { pickCharacterRefs, refCapFor, type TakesRefs } from './refSlots.ts';
 
 /** Which pictures go to the model with a shot, in which order, and what each of them shows. */
@@ -41,8 +42,6 @@ export function castPhotos(project: Project, shot: Shot, cap: number, isThere = 
 
 /** The shot of each moment that its other angles are staged like, by the moment's id. */
 export type Moments = ReadonlyMap<string, Shot>;
-
-const isMaster = ({ angle }: Shot): boolean => angle?.toUpperCase() === 'MASTER';
 
 /** Read once for many shots: it takes a look at the whole film. */
 export function momentsOf(project: Pick<Project, 'acts'>): Moments {

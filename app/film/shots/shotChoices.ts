@@ -42,14 +42,16 @@ export const isBuiltinCode = (code: string): boolean => isView(code) || BUILTIN_
 
 type Camera = Pick<Shot, 'cameraType' | 'view' | 'angle'>;
 
+/** Whether the other angles of its moment are staged like a shot. */
+export const isMaster = ({ angle }: Pick<Shot, 'angle'>): boolean => asText(angle).trim().toUpperCase() === 'MASTER';
+
 /** What a choice in that list makes of a shot; `undefined` takes a key away. */
 export function cameraChosen(chosen: string, shot: Camera): Partial<Camera> {
   if (isView(chosen)) return { cameraType: '', view: chosen };
   // The list showed the viewpoint, so that is what the size was chosen in place of. One of the user's own types would give
   // way to any viewpoint with the next load.
   if (chosen) return { cameraType: chosen, ...((!splitCamera(chosen, '').size || isView(shotTypeOf(shot))) && { view: undefined }) };
-  const { size, view } = splitCamera(shot.angle, shot.angle);
-  return { cameraType: '', view: undefined, ...((size || view) && { angle: undefined }) };
+  return { cameraType: '', view: undefined, ...(shot.angle && !isMaster(shot) && { angle: undefined }) };
 }
 
 /** A cast chosen by hand stays, whatever names the shot's text holds. */
