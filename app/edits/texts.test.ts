@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
+import type { Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
 import { applyBlockingEdits, applyMotionEdits, applyPromptEdits, applyShotStory, applyTitleEdits } from './texts.ts';
@@ -57,6 +58,31 @@ test('only prompts have to be English, unless the user wants them otherwise', ()
   for (const answer of passes) assert.deepEqual(answer.updated, ['S05']);
   assert.match(String(applyMotionEdits(film(), { code: 'S05', motion: GERMAN }, given()).error), /the motion prompt for S05/);
   assert.match(String(applyBlockingEdits(film(), { code: 'S05', positions: 'x'.repeat(601) }, given()).error), /^Too long for: S05/);
+});
+
+test('an empty staging or motion is none, and a missing one no wish', () => {
+  const shot = { id: 'a', code: 'S05', blocking: 'Mara left', motionPrompt: 'She turns' };
+  for (const [edit, field] of [[applyBlockingEdits, 'blocking'], [applyMotionEdits, 'motionPrompt']] as const) {
+    const project = filmOf([shot]);
+    assert.match(String(edit(project, { code: 'S05' }, given()).error), /^No text for: S05\./);
+    assert.deepEqual(edit(project, { edits: [{ code: 'S05', text: ' ' }] }, given()).cleared, ['S05']);
+    assert.equal(field in boardShots(project)[0]!, false);
+  }
+});
+
+test('whoever writes a prompt hears what else goes out with it', () => {
+  const project = filmOf([
+    { id: 'a', code: 'S01', cameraType: 'CU', view: 'LOW', angle: 'MASTER', blocking: `Mara left${', and a chair'.repeat(9)}` },
+    { id: 'b', code: 'S02', angle: 'MASTER', motionPrompt: 'Mara raises her glass' },
+    { id: 'c', code: 'S03' },
+    { id: 'd', code: 'S04', cameraType: 'CU' },
+  ]);
+  const { stays, note } = applyPromptEdits(project, { edits: ['S01', 'S02', 'S03'].map((code) => ({ code, prompt: 'Nobody' })) }, given());
+  const [first, ...others] = stays as Dict[];
+  assert.match(JSON.stringify(first), /^\{"code":"S01","camera":"CU, LOW","staging":"Mara left, .{60,70}…"\}$/);
+  assert.deepEqual(others, [{ code: 'S02', camera: 'MASTER', motion: 'Mara raises her glass' }]);
+  assert.match(String(note), /set_shot_camera, set_shot_blocking, set_shot_motion/);
+  assert.equal(applyPromptEdits(project, { code: 'S03', prompt: 'Nobody' }, given()).note, undefined);
 });
 
 test('a film look comes and goes with the prompt', () => {

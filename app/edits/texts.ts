@@ -1,10 +1,12 @@
 import { asText, cutText, listOrEmpty, isDict, oneLine, type Dict } from '../core/values.ts';
+import { boardShots } from '../project/boardOrder.ts';
 import { SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
-import type { LoadedProject } from '../project/records.ts';
-import { refuseNamesakes, shotFinder, shotNames } from '../project/shotNames.ts';
+import type { LoadedProject, Shot } from '../project/records.ts';
+import { refuseNamesakes, shotFinder, shotNames, type ShotName } from '../project/shotNames.ts';
 import { refuseGerman } from './german.ts';
 import { addressed, anyKeyPresent, coalesceField, editsOf, noneMatched, wishesOf, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
+import { directionsOf, type Directions } from './views/space.ts';
 
 /** What is written about a shot: for the picture, for the clip, and for people. */
 
@@ -14,7 +16,9 @@ type Field = {
   field: Written;
   /** Under which names the text is understood, the usual one first. */
   names: readonly string[];
+  /** What is said of a text that is missing; of an empty one, too, unless that clears the field. */
   blankHint: string;
+  canClear?: boolean;
   /** What the text is called where it has to be English. */
   english?: string;
   tidy?: (text: string) => string;
@@ -27,21 +31,26 @@ export type TextsSet = {
   updated: string[];
   notFound: string[];
   updatedIds: string[];
+  /** Those of them whose text was taken away. */
+  cleared?: string[];
   /** The shots that were given another film look, or the film's own. */
   cineUpdated?: string[];
+  /** What goes out with new prompts and may be from before them. */
+  stays?: (ShotName & Directions)[];
+  note?: string;
 };
 
 const applyFieldEdits =
-  ({ field, names, blankHint, english, tidy = (text) => text, longest = Infinity }: Field): Edit<TextsSet> =>
+  ({ field, names, blankHint, canClear, english, tidy = (text) => text, longest = Infinity }: Field): Edit<TextsSet> =>
   (project, input) => {
     const edits = editsOf(input);
     const inGerman = english && refuseGerman(input, edits, names, english);
     if (inGerman) return inGerman;
 
-    const wishes = wishesOf(edits, (edit) => ({ text: tidy(asText(coalesceField(edit, names)).trim()) }));
+    const wishes = wishesOf(edits, (edit) => ({ text: tidy(asText(coalesceField(edit, names)).trim()), isGiven: anyKeyPresent(edit, names) }));
     if (!wishes.length) return { error: 'Nothing to set: provide code+prompt, or a non-empty edits array.' };
-    const blank = wishes.filter(({ text }) => !text);
-    if (blank.length) return { error: `Empty prompt for: ${blank.map(({ code }) => code).join(', ')}. ${blankHint}` };
+    const blank = wishes.filter(({ text, isGiven }) => !text && !(canClear && isGiven));
+    if (blank.length) return { error: `${canClear ? 'No text' : 'Empty prompt'} for: ${blank.map(({ code }) => code).join(', ')}. ${blankHint}` };
 
     const long = wishes.filter(({ text }) => text.length > longest).map(({ code }) => code);
     if (long.length) return { error: `Too long for: ${long.join(', ')}. At most ${longest} characters are kept, so nothing was changed.` };
@@ -50,10 +59,14 @@ const applyFieldEdits =
     if (meant.error !== undefined) return meant;
     const { found, notFound } = meant;
     if (!found.length) return noneMatched(notFound);
-    for (const { shot, wish } of found) shot[field] = wish.text;
-    const shots = found.map(({ shot }) => shot);
+    for (const { shot, wish } of found) {
+      if (wish.text) shot[field] = wish.text;
+      else delete (shot as Partial<Shot>)[field];
+    }
     const nameOf = shotNames(project);
-    return { updated: shots.map((shot) => nameOf(shot).code), notFound, updatedIds: shots.map(({ id }) => id).filter(Boolean) };
+    const codesOf = (some: typeof found): string[] => some.map(({ shot }) => nameOf(shot).code);
+    const cleared = codesOf(found.filter(({ wish }) => !wish.text));
+    return { updated: codesOf(found), notFound, updatedIds: found.map(({ shot }) => shot.id).filter(Boolean), ...(cleared.length && { cleared }) };
   };
 
 const setPrompts = applyFieldEdits({
@@ -76,27 +89,38 @@ function setLooks(project: LoadedProject, input: Dict): string[] {
   return found.map(({ shot }) => nameOf(shot).code);
 }
 
+const STAYS =
+  'These shots have directions of their own (`stays`): stills follow the camera and the staging where the prompt says otherwise, and clips the motion. Change what ' +
+  'no longer fits before anything is made: set_shot_camera, set_shot_blocking, set_shot_motion; an empty text clears it.';
+
 export const applyPromptEdits: Edit<TextsSet> = (project, input, given) => {
   const set = setPrompts(project, input, given);
   if (set.error !== undefined) return set;
   const cineUpdated = setLooks(project, input);
-  return cineUpdated.length ? { ...set, cineUpdated } : set;
+  const nameOf = shotNames(project);
+  const stays = boardShots(project)
+    .filter(({ id }) => set.updatedIds.includes(id))
+    .map((shot) => ({ ...nameOf(shot), ...directionsOf(shot, 80) }))
+    .filter(({ camera, staging, motion }) => camera || staging || motion);
+  return { ...set, ...(cineUpdated.length && { cineUpdated }), ...(stays.length && { stays, note: STAYS }) };
 };
 
 export const applyMotionEdits = applyFieldEdits({
   field: 'motionPrompt',
   names: ['prompt', 'motion', 'motionPrompt', 'text'],
   english: 'motion prompt',
-  blankHint: 'A motion prompt must not be blank (describe the MOTION and the camera move for the clip).',
+  canClear: true,
+  blankHint: 'Describe the MOTION and the camera move for the clip, or pass an empty text to clear them.',
 });
 
 export const applyBlockingEdits = applyFieldEdits({
   field: 'blocking',
   longest: SHOT_LIMITS.blocking,
   names: ['prompt', 'blocking', 'staging', 'arrangement', 'positions', 'layout', 'text'],
+  canClear: true,
   blankHint:
-    'A blocking note must not be blank: say where each person and object sits in the frame, ' +
-    'e.g. "Mara left in the foreground, the guard on the right, the bag lying centre on the floor".',
+    'Say where each person and object sits in the frame, e.g. "Mara left in the foreground, the guard on the right, the bag lying centre on the floor", or ' +
+    'pass an empty text to clear that.',
 });
 
 export const applyTitleEdits = applyFieldEdits({

@@ -51,7 +51,7 @@ export const READING_TOOLS = [
     'list_selected_shots',
     [
       'The rich read for WRITING PROMPTS. It describes the shots whose codes you pass; else the shots the user has marked (checkbox-selected) on the board; else every shot.',
-      'For each shot: the code, the FULL untruncated current prompt, its own film look (`cine`) when it has one, the characters tagged on it (name and look), how many reference images ride along, the spoken line (`vo`) with its `speaker`, or the `lines` of a dialogue, and `sceneNum`. The result also carries `scenes`, the screenplay text keyed by scene number.',
+      'For each shot: the code, the FULL untruncated current prompt, the `camera`, `staging` and `motion` that win over it, its own film look (`cine`) when it has one, its location and moment (`beat`), the characters tagged on it (name and look), how many reference images ride along, the spoken line (`vo`) with its `speaker`, or the `lines` of a dialogue, and `sceneNum`. The result also carries `scenes`, the screenplay text keyed by scene number.',
       'Write each new prompt from THAT SCENE TEXT, not from the old prompt: the old one is an earlier AI paraphrase, and prompts written from prompts drift away from the script. A project imported before screenplays were kept has an empty `scenes` map and a `note` that says so.',
       'Capped at 60 shots per call, with `truncated` and a `note` when there are more.',
       'Call it when the user asks for good prompts for the marked shots ("write a prompt for each of these", "mach mir gute Prompts für die markierten Shots"), then save them together through the `edits` of set_shot_prompt, which takes the action and, optionally, the film look. Free, read-only.',

@@ -44,6 +44,7 @@ export const SHOT_TOOLS = [
       'FREE — no money, no tokens. Rewrites a shot’s own IMAGE PROMPT (its scene description, the exact text the image generator reads) in the open project.',
       'This is how you change how a shot looks: set the new prompt, then call generate_images for that shot. Never hand the user a prompt to paste, and never claim that you cannot edit one. Editing is free; only the later render spends.',
       'Make it rich, structured and cinematic: medium and a realism anchor, explicit framing and camera angle, the subject with action and expression, the direction of the light with a real camera, lens and stop and a colour grade, a texture and anti-AI realism tail, and a final negative line of what to avoid. Never a bare one-line caption. The full formula is "WRITING GOOD SHOT PROMPTS" in your instructions: it tells what belongs in `prompt` and what in `cine`.',
+      'Camera, staging and motion are texts of their own, and win over the prompt. The answer names those that a shot still has (`stays`): change or clear what no longer fits BEFORE you render.',
       'One shot through `code` and `prompt`, several through `edits` (preferred). Get exact codes from list_shots first.',
     ],
     {
@@ -87,8 +88,8 @@ export const SHOT_TOOLS = [
     {
       lang: PROMPT_LANGUAGE,
       code: text('The exact code of one shot, used with `prompt`.'),
-      prompt: text('What moves, and the camera move. Must not be empty.'),
-      edits: records('Batch form, preferred.', { code: required(text('Exact shot code.')), prompt: required(text('What moves, and the camera move. Must not be empty.')) }),
+      prompt: text('What moves, and the camera move. An empty string clears it.'),
+      edits: records('Batch form, preferred.', { code: required(text('Exact shot code.')), prompt: required(text('What moves, and the camera move. Empty clears.')) }),
     },
   ),
   tool(
@@ -97,13 +98,13 @@ export const SHOT_TOOLS = [
       'FREE — spends nothing. Sets a shot’s BLOCKING or staging: where each person and object sits in the frame, e.g. "Mara left in the foreground, Tom on the right behind her, the small fire between them, the dog lying centre on the floor".',
       'It is the authoritative layout of the shot, an axis of its own beside the image prompt (the action), the camera (the vantage) and the look. Use it whenever the user says where people should stand or lie, or when a shot is regenerated and the arrangement must change: a description alone loses the arrangement against the reference photos, while this reaches the image model as an instruction to reproduce. It rides into generate_images by itself.',
       'To move characters into new positions and keep their likeness, set this and render on a model that takes references as IDENTITY (a text-to-image model with references, not the pixel-holding edit model; list_models shows which).',
-      'It can be replaced, not cleared: an empty blocking is refused. One shot through `code` and `prompt`, several through `edits`.',
+      'An empty text clears it: do that when those it places are no longer in the shot. One shot through `code` and `prompt`, several through `edits`.',
     ],
     {
       code: text('The exact code of one shot, used with `prompt`.'),
-      prompt: text(`Where each person and object sits in the frame, in at most ${SHOT_LIMITS.blocking} characters.`),
+      prompt: text(`Where each person and object sits in the frame, in at most ${SHOT_LIMITS.blocking} characters. An empty string clears it.`),
       ...Object.fromEntries(['blocking', 'staging', 'arrangement', 'positions', 'layout'].map((name) => [name, text('Same as `prompt`.')])),
-      edits: records('Batch form.', { code: required(text('Exact shot code.')), prompt: required(text('Where each person and object sits.')) }),
+      edits: records('Batch form.', { code: required(text('Exact shot code.')), prompt: required(text('Where each person and object sits. Empty clears.')) }),
     },
   ),
   tool(

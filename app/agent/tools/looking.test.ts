@@ -17,7 +17,7 @@ const seen = (result: ToolResult): string[] =>
 test('stills are shown beside their sketches, and nothing that is no picture of the film', async (t) => {
   const sketch = { references: ['refs/sketch.jpg'], compositionLock: true };
   const shots = [
-    { id: 'a', code: 'S01', src: 'refs/a.jpg', story: 'A fox under the pier', ...sketch },
+    { id: 'a', code: 'S01', src: 'refs/a.jpg', story: 'A fox under the pier', cameraType: 'CU', blocking: 'The fox left', ...sketch },
     { id: 'b', code: 'S02', src: 'refs/secret.jpg', versions: [{ path: 'refs/sketch.jpg', kind: 'edit', model: 'seedream', ts: 1 }] },
     { id: 'c', code: 'S03', src: '/etc/hostname.jpg' },
     { id: 'd', code: 'S04' },
@@ -30,7 +30,7 @@ test('stills are shown beside their sketches, and nothing that is no picture of 
   const ask = async (name: FreeToolName, input: Dict = {}) => FREE_TOOLS[name](input, turn, studio);
 
   const review = await ask('review_shot_images', { shots: ['s01', 'S02', 'S03'] });
-  assert.match(seen(review).slice(0, 4).join(' | '), /^picture \| Das ist die SKIZZE.* S01 \(kompositionsgebunden.* \| picture \| That image is shot S01\. The AUTHOR'S text.*A fox/);
+  assert.match(seen(review).slice(0, 4).join(' | '), /^picture \| Das ist die SKIZZE.* S01 \(kompositionsgebunden.* \| picture \| That image is shot S01\. The AUTHOR'S text.*A fox.*camera CU, staging "The fox left"/);
   assert.match(JSON.stringify(review), /Could not read: S02, S03\./);
   assert.deepEqual([review.reviewed, review.withSketch, review.withoutSketch], [1, 1, 2]);
   assert.match(seen(await ask('review_shot_images', { shots: ['S01', 'S04', 'S99'] })).join(' | '), /No shot is called S99.* \| 1 of them have no image yet: S04/);

@@ -71,9 +71,11 @@ function sourceOf({ story, scene, noSourceText, desc }: ReviewTarget): string {
 }
 
 function yardstick(target: ReviewTarget): string {
-  const { code, characters } = target;
+  const { code, characters, camera, staging } = target;
+  const directions = [camera && `camera ${camera}`, staging && `staging "${staging}"`].filter(Boolean).join(', ');
+  const asked = directions && ` | Sent with the prompt, and followed where that says otherwise: ${directions}`;
   const cast = characters.length ? ` | Characters tagged on this shot: ${characters.join(', ')}` : ' | No characters tagged.';
-  return `That image is shot ${code}. ${sourceOf(target)}${cast}`;
+  return `That image is shot ${code}. ${sourceOf(target)}${asked}${cast}`;
 }
 
 const CONTENT_CHECK =

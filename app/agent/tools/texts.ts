@@ -8,7 +8,12 @@ import type { FreeTools } from './tool.ts';
 const textTool = (edit: typeof EDITS.set_shot_prompt, noteFor: (codes: string, isOne: boolean) => string) =>
   editTool(edit, {
     event: ({ updatedIds }: TextsSet) => assetsChanged('prompt', updatedIds),
-    tell: ({ updatedIds: _, ...set }) => ({ ok: true, ...set, note: noteFor(set.updated.join(', '), set.updated.length === 1) }),
+    tell({ updatedIds: _, note, ...set }) {
+      const { updated, cleared = [] } = set;
+      const written = updated.filter((code) => !cleared.includes(code));
+      const notes = [written.length && noteFor(written.join(', '), written.length === 1), cleared.length && `Cleared for ${cleared.join(', ')}.`, note];
+      return { ok: true, ...set, note: notes.filter(Boolean).join(' ') };
+    },
   });
 
 const these = (isOne: boolean): string => (isOne ? 'this shot' : 'these shots');

@@ -9,7 +9,7 @@ import { shotNames, type ShotName } from '../../project/shotNames.ts';
 import { namesIn } from '../reading.ts';
 import type { Known } from '../types.ts';
 import { sourceIn, type Source, type SourceText } from './sourceText.ts';
-import { spaceIn, type Space } from './space.ts';
+import { directionsOf, spaceIn, type Directions, type Space } from './space.ts';
 
 /** The shots somebody names or has marked, with what a model needs to write for them or to judge their stills. */
 
@@ -29,7 +29,7 @@ function unknownTold(project: Project, names: readonly string[], shots: readonly
 
 export const SELECT_CAP = 60;
 
-export type SelectedShot = SourceText & ShotName & {
+export type SelectedShot = SourceText & ShotName & Space & Directions & {
   title?: string;
   /** In full: it is what is to be rewritten. */
   prompt: string;
@@ -62,6 +62,7 @@ export type Selection = {
 export function selectedShots(project: Project, input: Dict, marked: Marked): Selection {
   const nameOf = shotNames(project);
   const sourceOf = sourceIn(project);
+  const spaceOf = spaceIn(project);
   const screenplay = scenesByNumber(project.ai.script);
   const sceneOf = sceneFinder(project.ai.script);
   const rowOf = (shot: Shot): SelectedShot => {
@@ -83,6 +84,8 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
       refImageCount: characters.reduce((sum, { refCount }) => sum + refCount, shot.references.length),
       ...source,
       ...(cine && { cine }),
+      ...spaceOf(shot),
+      ...directionsOf(shot),
       ...(vo && { vo }),
       ...(dialogue ? { lines: dialogue } : vo && speaker && { speaker }),
       // Nobody may look up the scene of another shot under it.
@@ -130,7 +133,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
 export const REVIEW_CAP = 6;
 const USUAL_REVIEW = 4;
 
-export type ReviewTarget = Space & ShotName & Source & {
+export type ReviewTarget = Space & Directions & ShotName & Source & {
   id: string;
   src: string;
   desc: string;
@@ -176,6 +179,7 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
       sketch: shot.references.find((path) => path.trim())?.trim() ?? '',
       compositionLock: shot.compositionLock === true,
       ...spaceOf(shot),
+      ...directionsOf(shot),
     })),
     total: pictured.length,
     ...(rest.length && { note: `Showing ${most} of ${pictured.length} — call again with \`shots\` for the rest: ${rest.slice(0, SELECT_CAP).join(', ')}` }),

@@ -1,4 +1,5 @@
 import { cameraTold } from '../../core/cameraVocab.ts';
+import { shortened } from '../../core/values.ts';
 import { isMaster } from '../../film/shots/shotChoices.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
@@ -8,6 +9,15 @@ import { shotNames } from '../../project/shotNames.ts';
 export type Space = { camera?: string; location?: string; beat?: string; beatAnchor?: string };
 
 export const cameraOf = (shot: Shot): string => cameraTold(shot).join(', ');
+
+/** What goes out with a shot's words, and counts where these say otherwise. */
+export type Directions = { camera?: string; staging?: string; motion?: string };
+
+export function directionsOf(shot: Shot, longest = Infinity): Directions {
+  const camera = cameraOf(shot);
+  const [staging, motion] = [shot.blocking, shot.motionPrompt].map((text) => shortened(text, longest));
+  return { ...(camera && { camera }), ...(staging && { staging }), ...(motion && { motion }) };
+}
 
 /** The shot that all others of its moment are staged like. */
 function anchorOf(moment: readonly Shot[]): Shot {

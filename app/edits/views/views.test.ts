@@ -112,7 +112,7 @@ test('names win over marks, and bring all that a prompt is written from', () => 
   const dialogue = [{ speaker: 'Mara', line: 'Go.' }, { speaker: 'Jonas', line: 'No.' }];
   const shots = [
     { id: 'a', code: 'S05', characters: ['m', 'j', 'nobody'], references: ['1.png', '2.png'], sceneNum: 3, story: '  ' },
-    { id: 'b', code: 'S06', vo: 'Go.', voSpeaker: 'Mara' },
+    { id: 'b', code: 'S06', vo: 'Go.', voSpeaker: 'Mara', angle: 'OTS-A', blocking: 'Mara left', motionPrompt: 'She turns.' },
     { id: 'c', code: 'S07', sceneNum: 3, story: 'She waits.' },
     { id: 's07', code: 'S08', sceneNum: 9, story: 'He leaves.', vo: 'Go.\nNo.', voSpeaker: 'Mara', voLines: dialogue },
   ];
@@ -133,6 +133,8 @@ test('names win over marks, and bring all that a prompt is written from', () => 
   assert.deepEqual(rows(beside).map(({ sceneNum, noSourceText }) => [sceneNum, noSourceText]), [[3, undefined], [undefined, true], [1, undefined]]);
   const marked = read('list_selected_shots', { codes: [] }, { proj, selectedShotIds: ['b'] });
   assert.deepEqual([marked.source, codes(marked)], ['selection', ['S06']]);
+  const { camera, staging, motion } = rows(marked)[0]!;
+  assert.deepEqual([camera, staging, motion], ['OTS-A', 'Mara left', 'She turns.']);
   const spoken = rows(read('list_selected_shots', { codes: ['S06', 'S08'] }, { proj })).map(({ speaker, lines }) => [speaker, lines]);
   assert.deepEqual(spoken, [['Mara', undefined], [undefined, dialogue]], 'whoever casts the voices has to know who speaks');
 });

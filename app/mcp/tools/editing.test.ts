@@ -43,6 +43,10 @@ test('an agent makes a film from nothing, names its shots, casts and places them
   assert.deepEqual(misspelt.unknown, ['Ana']);
   assert.equal((await call('set_shot_camera', { edits: [{ id: 'C01', size: 'pov' }, { shot: 'C02', camera: 'WS' }] })).ok, true);
   assert.match(String((await call('set_shot_camera', { code: 'C01', camera: 'WIDE' })).error), /Unknown camera size/);
+  const prompted = await call('set_shot_prompt', { code: 'C02', prompt: 'A door in the fog' });
+  assert.deepEqual(prompted.stays, [{ code: 'C02', camera: 'WS' }]);
+  assert.match(String(prompted.note), /zemro_set_shot_camera/);
+  assert.deepEqual((await call('set_shot_blocking', { shot: 'C02', blocking: '' })).cleared, ['C02']);
   assert.match(String((await call('set_look', { genre: 'nobody' })).note), /^Nothing was changed: there is no look "nobody"\. Known: .*horror/);
   assert.equal(((await call('set_film_grade', { grain: 20 })).grade as Dict).grain, 20);
   assert.match(String((await call('set_image_model', { model: 'Seedream' })).error), /needs a key for Atlas Cloud/);

@@ -88,8 +88,8 @@ export const readingTools = [
 
   tool('zemro_list_selected_shots', {
     description:
-      'What is needed to write prompts: for each named shot the full prompt, cast, author’s text and spoken line, and the screenplay scenes they ' +
-      'belong to. At most 60 shots a call; without codes the first ones of the film. Free.',
+      'What is needed to write prompts: for each named shot the full prompt, the camera, staging and motion that win over it, cast, author’s text and ' +
+      'spoken line, and the screenplay scenes they belong to. At most 60 shots a call; without codes the first ones of the film. Free.',
     schema: { codes: z.array(z.string()).optional().describe('Shot codes or ids.') },
     run: async (args, { film }) => execView('list_selected_shots', args, { proj: await loadProject(film.folder) }),
   }),

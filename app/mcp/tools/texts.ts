@@ -15,12 +15,12 @@ const lang = z
 
 export const textTools = [
   editTool('zemro_set_shot_prompt', EDITS.set_shot_prompt, {
-    description: `Set a shot’s image prompt (shot.desc) — used by zemro_generate_image. ${FREE}`,
+    description: `Set a shot’s image prompt (shot.desc) — used by zemro_generate_image. The answer names the camera, staging and motion that the shot still has and that win over it. ${FREE}`,
     schema: { ...shotSelector, prompt: z.string().optional().describe('What the picture shows, in English.'), lang },
   }),
   editTool('zemro_set_shot_motion', EDITS.set_shot_motion, {
     description: `Set a shot’s animation/motion prompt (shot.motionPrompt) — used by zemro_generate_video. ${FREE}`,
-    schema: { ...shotSelector, prompt: z.string().optional().describe('What moves, and how the camera moves, in English.'), lang },
+    schema: { ...shotSelector, prompt: z.string().optional().describe('What moves, and how the camera moves, in English. Empty clears it.'), lang },
   }),
   editTool('zemro_set_shot_title', EDITS.set_shot_title, {
     description: `Set a shot’s title/heading. A heading that is there stays unless the user wants a new one: zemro_list_shots shows it. ${FREE}`,
@@ -29,7 +29,7 @@ export const textTools = [
 
   editTool('zemro_set_shot_blocking', EDITS.set_shot_blocking, {
     description: `Set a shot’s blocking/staging (the exact frame arrangement). ${FREE}`,
-    schema: { ...shotSelector, blocking: z.string().optional().describe(`Where each person and object sits in the frame, in at most ${SHOT_LIMITS.blocking} characters.`) },
+    schema: { ...shotSelector, blocking: z.string().optional().describe(`Where each person and object sits in the frame, in at most ${SHOT_LIMITS.blocking} characters. Empty clears it.`) },
   }),
   editTool('zemro_set_shot_vo', EDITS.set_shot_vo, {
     description:
