@@ -92,8 +92,8 @@ test('a film of odd media is as long as planned, and its last sound is in step',
     'Neither a clip nor a still from “none.mp4” was found; the film goes on without it.',
     'No font on this computer has all letters of the subtitles, so some are missing in the picture or shown as boxes.',
     'The clip of shot S04 can’t be read; the film shows its still instead.',
-    'The subtitles in Deutsch stayed untranslated.',
-    'The subtitles in English stayed untranslated.',
+    'The subtitles in Deutsch stayed untranslated. No API key set.',
+    'The subtitles in English stayed untranslated. No API key set.',
   ]);
   const seen = await look(film, [0.5, 1.5, 4.9, 5.5]);
   assert.equal(seen.frames, Math.round(8.02 * 24));
