@@ -200,7 +200,16 @@ test('reading goes on without its dialog, stops behind the part under way, and g
   assert.equal(asked.length, 1);
 
   // An answer that is cut off is asked for once more, with less in it.
-  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), cutOff: true }), storyboardFrom);
+  const gone = gate();
+  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), cutOff: true, until: gone.opened }), storyboardFrom);
+  await click('[data-click=retryFailedChunks]');
+  await until('it is asked for', () => asked.length === 2);
+  await app.go('storyboard');
+  await page.waitForSelector('.card');
+  await press('openAiImport');
+  await title('GENERATING');
+  gone.open();
+  await title('PARTIAL RESULT');
   await click('[data-click=retryFailedChunks]');
   await title('PREVIEW — 1 Acts · 120 Shots');
   assert.deepEqual(asked.map(({ user }) => /TEIL (\d)/.exec(user)?.[1]), ['1', '2', '2', '3']);

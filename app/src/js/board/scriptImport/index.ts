@@ -120,6 +120,9 @@ async function takeUp(run: Run): Promise<void> {
 /** Reads what is missing. Where nothing of it comes, the result stays that was to be replaced. */
 async function read(run: Run, last?: Run): Promise<void> {
   const missing = missingParts(run);
+  run.error = '';
+  // Whoever leaves the board meanwhile finds what was asked for now, and not what became of it before.
+  void keepRun(run);
   const isStopped = await ticking(readMissing(run, renderAiRun));
   if (last && missing.every((index) => !run.storyboards[index])) {
     await keepRun({ ...last, error: run.error });
@@ -181,9 +184,7 @@ const runAiGeneration = oneAtATime(async (): Promise<void> => {
   keepChoices(input);
   settle(input);
   const prompt = presets.find(({ id }) => id === input.preset)?.systemPrompt;
-  const run: Run = { ...unread([]), storyboards, input, prompt, wanted, begunAt: Date.now(), inFilm };
-  void keepRun(run);
-  await read(run, seen);
+  await read({ ...unread([]), storyboards, input, prompt, wanted, begunAt: Date.now(), inFilm }, seen);
 });
 
 function cancelChunkGen(): void {
