@@ -86,7 +86,8 @@ test('what another door has read of a script is shown before anything is ordered
   reply(/SKRIPT/, storyboardFrom);
   const script = screenplay(24);
   const read = partsOfScript({ script }).map(({ text }): unknown => JSON.parse(storyboardFrom({ user: `SKRIPT:\n\n${text}\n\nWICHTIG` } as Asked).text!));
-  const readElsewhere = (parts: number) => keepBegun(folder, script, mannerOf({ systemPrompt: 'In one take.' }), read.slice(0, parts));
+  const manner = mannerOf({ systemPrompt: 'In one take.', additionalContext: 'CONTINUITY BIBLE\nNela: red coat\nMood: cold' });
+  const readElsewhere = (parts: number) => keepBegun(folder, script, manner, read.slice(0, parts));
   await readElsewhere(1);
   await begin(script);
   await click('#ai-go');
@@ -118,6 +119,7 @@ test('what another door has read of a script is shown before anything is ordered
   await notice('APPENDED');
   assert.equal(await findBegun(folder, script), undefined);
   assert.equal(boardShots(await readFilm(folder)).length, 125);
+  await until('its bible is saved', async () => (await readFilm(folder)).ai.image?.characterContext === 'Nela: red coat\nMood: cold');
   await press('openAiImport');
   await title('Step 1/3');
 });

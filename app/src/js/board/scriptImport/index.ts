@@ -14,7 +14,7 @@ import { followFilm } from '../stills/following.ts';
 import './apply.ts';
 import { isOpenai } from './choices.ts';
 import { keepTyped, newInput, readDraft, rememberChoices, settle, styleOfFilm, type Input, type Offer } from './input.ts';
-import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
+import { chosenParts, readInput, showFilms, takeOverBible, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
 import { catchUp, countInFilm, hasComeIn, isStillWanted, isWantedTwice, readBefore } from './otherDoors.ts';
@@ -166,6 +166,7 @@ const runAiGeneration = oneAtATime(async (): Promise<void> => {
   // Whoever hasn't seen all there is can't want another one.
   const unseen = seen ? (await catchUp(seen)) && seen : await readBefore(input, presets);
   if (unseen) {
+    takeOverBible(unseen.input.notes);
     void keepRun(unseen);
     renderAiRun();
     return toast('This script was read before, and is not in this film yet: nothing was ordered now. To have all of it read anew, go BACK and press GENERATE again.', READING_MS);

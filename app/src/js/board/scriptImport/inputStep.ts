@@ -14,7 +14,7 @@ import { openProject } from '../state.ts';
 import { isOpenai } from './choices.ts';
 import { keepDraft, readDraft, styleOfFilm, type Input, type Offer } from './input.ts';
 import { filmPicker, partTick, privacyNote, promptButton } from './markup.ts';
-import { ALL_FILMS, countTokens, countWords, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
+import { ALL_FILMS, bibleIn, countTokens, countWords, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
 import { currentRun, partsOf, scriptOf } from './run.ts';
 
 /** The first step: the script, and how it is to be read. */
@@ -169,6 +169,12 @@ async function aiRunScriptBible(): Promise<void> {
     keepDraft({ ...left, notes: withBible(left.notes, answer.bible) });
   }
   toast(`✓ BIBLE WRITTEN — ${notes ? 'read it, fix anything wrong, then GENERATE' : 'it waits in AI → Script → Storyboard'}`, READING_MS);
+}
+
+/** The bible that another door has read a script with, for a form that has none: what goes into the film is what stands here. */
+export function takeOverBible(context: string): void {
+  const notes = field('ctx');
+  if (!bibleIn(notes.value)) notes.value = withBible(notes.value, bibleIn(context));
 }
 
 // The choices
