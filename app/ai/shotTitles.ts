@@ -5,7 +5,7 @@ import { isMarked } from '../llm/failures.ts';
 import { jsonWithin } from '../llm/modelJson.ts';
 import { findStill, stillForModel } from '../llm/stillForModel.ts';
 import { SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
-import { refuseElsewhere } from './storyboard/intoFilm.ts';
+import { refuseOrder } from './storyboard/intoFilm.ts';
 import type { TitleWish } from './types.ts';
 import type { ModelWeb } from '../llm/types.ts';
 
@@ -72,8 +72,8 @@ export async function titleShots(web: ModelWeb, order: Order, result: Titles): P
   }
   for (let first = 0; first < stills.length; first += BATCH) {
     if (!order.isAwaited()) return;
-    const elsewhere = await refuseElsewhere(order.folder);
-    if (elsewhere) throw new Error(elsewhere.error);
+    const lost = await refuseOrder(order.folder);
+    if (lost) throw new Error(lost.error);
     const batch = stills.slice(first, first + BATCH);
     // One picture that a model won't speak about must not keep the headings of all others away.
     const read = await readBatch(web, batch, order).catch((error: unknown): Dict => {

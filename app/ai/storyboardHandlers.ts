@@ -61,13 +61,12 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
           return { ...refuse(messageOf(error)), truncated: isMarked(error, 'truncated') };
         }
       };
-      if (!of) {
-        // What is for no film yet, its page keeps among the studio's own data.
-        const noRoom = await noRoomIn(userData);
-        return noRoom ? refuse(noRoom) : jobs.runBeside(read);
-      }
-      const open = openFilm(session);
-      if (!open.ok) return open;
+      const open = of && openFilm(session);
+      if (open?.ok === false) return open;
+      // What is for no film yet, its page keeps among the studio's own data.
+      const noRoom = await noRoomIn(open ? open.film.folder : userData);
+      if (noRoom) return refuse(noRoom);
+      if (!open) return jobs.runBeside(read);
       const { folder } = open.film;
       return aloneWithScript(open.film, of.script, async (job) => {
         const answer = await read(job);

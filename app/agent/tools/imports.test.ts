@@ -139,6 +139,9 @@ test('once the disk is full no door pays for more of a script, and with room aga
   for (const of of [undefined, { script: SCRIPT, targetSec: 0, index: 1, storyboards: [null, null, null] }]) {
     assert.match(JSON.stringify(await aiGenerateStoryboard({ ...wish, of })), /The disk of .* is full/);
   }
+  // What is paid for goes into the film all the same.
+  const storyboard = normalizeStoryboard(JSON.parse(part('ACT 9').text!));
+  assert.deepEqual(await storyboardHandlers(studio).aiApplyToProject(storyboard, 'append', SCENES[0]), { ok: true });
   assert.equal(asked.length, 1);
   makeRoom();
   assert.equal((await card('import_script', { path })).card.chunks, 3, 'two parts, and the look');

@@ -8,7 +8,7 @@ import type { ImportOrder, ImportResult } from '../../intake/storyboardPdf/types
 import type { Film } from '../../project/films.ts';
 import type { GeneratedStoryboard } from '../../project/generated.ts';
 import type { Machine } from '../../studio.ts';
-import { oneStoryAtATime, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
+import { oneStoryAtATime, refuseOrder, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
 
 type DrawingsOrder = Omit<ImportOrder, 'projectFolder' | 'kept'>;
 
@@ -36,7 +36,8 @@ async function removeDrawings(folder: string, { acts }: GeneratedStoryboard): Pr
  * goes in, or whoever tries again would have all others twice.
  */
 export const drawingsIntoFilm = (desk: Desk, film: Film, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> =>
-  oneStoryAtATime(film, () => readInto(desk, film, order, into));
+  // Also of pages that are paid for, all drawings are cut out anew.
+  oneStoryAtATime(film, async () => (await refuseOrder(film.folder)) ?? readInto(desk, film, order, into));
 
 async function readInto({ web, userData }: Desk, film: Film, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> {
   const { folder } = film;

@@ -60,6 +60,8 @@ async function lookOf(web: ModelWeb, folder: string, order: Parameters<typeof de
   const aside = lookAside(folder, order.scriptText);
   const [kept] = await keptAside(aside);
   if (typeof kept === 'string') return kept;
+  // An import doesn't fail for want of it, and one that can't be kept would be paid for again.
+  if (await noRoomIn(folder)) return undefined;
   const derived = await deriveScriptLook(web, order);
   if (derived) await keepAside(aside, [derived.look]);
   return derived?.look;
@@ -76,13 +78,15 @@ export async function countInFilm(folder: string, script: string): Promise<numbe
   return kept && !kept.isAttached ? asTyped(await ownCopy(folder, kept.file)).split(asTyped(script)).length - 1 : 0;
 }
 
-/** Why nothing is read for a film that the answer could not be written into. */
-export async function refuseElsewhere(folder: string): Promise<Refusal | null> {
-  if (await isHeldElsewhere(folder)) {
-    return refuse('Another copy of the studio works on this film now, so nothing further was read. Open the film again to go on here.');
-  }
+const refuseElsewhere = async (folder: string): Promise<Refusal | null> =>
+  (await isHeldElsewhere(folder))
+    ? refuse('Another copy of the studio works on this film now, so nothing further was read. Open the film again to go on here.')
+    : null;
+
+/** Why nothing is ordered for a film that the answer could not be written into. What is paid for needs less room. */
+export async function refuseOrder(folder: string): Promise<Refusal | null> {
   const noRoom = await noRoomIn(folder);
-  return noRoom ? refuse(noRoom) : null;
+  return noRoom ? refuse(noRoom) : refuseElsewhere(folder);
 }
 
 const IN_HAND = 'A script or storyboard is being read into this film already. Wait for its end, and look at the film before you ask again.';

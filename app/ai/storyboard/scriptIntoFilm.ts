@@ -11,7 +11,7 @@ import type { Manner } from '../types.ts';
 import { forgetBegun, goOnWith, keepBegun, storyboardsIn } from './begun.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { aloneWithScript, behindTold, countInFilm, lacksLook, oneStoryAtATime, refuseElsewhere, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
+import { aloneWithScript, behindTold, countInFilm, lacksLook, oneStoryAtATime, refuseOrder, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
 
@@ -131,7 +131,7 @@ async function readMissing(web: ModelWeb, folder: string, plan: ScriptPlan, { st
   let isFutile = false;
   const reading = breakDown(parts, missing, made, async (part, index) => {
     stopped.throwIfAborted();
-    const lost = await refuseElsewhere(folder);
+    const lost = await refuseOrder(folder);
     isFutile = lost !== null;
     if (lost) return lost;
     try {
