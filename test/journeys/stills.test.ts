@@ -75,14 +75,18 @@ test('a still is made from the words and references of its dialog, and takes the
 });
 
 test('a last frame begins without the staging of the still, and leaves that alone', async (t) => {
-  const { click, field, firstShot, openFromMenu, page, providers, says } = await desk(t);
+  const { app, click, field, firstShot, openFromMenu, page, providers, says, writeOutside } = await desk(t);
+  // A still that is only a sketch shows where everybody stands, unless its user says no.
+  await writeOutside(([shot]) => void Object.assign(shot!, { references: ['still.webp'], compositionLock: true }));
+  await boardHands(app.page, ({ showResults }) => showResults());
   await openFromMenu('openSingleImageGen][data-a1="s:srcLast"');
+  await page.locator('#ig-comp-lock').click();
   await page.waitForSelector('#ig-staging');
   assert.equal(await field('#ig-staging'), '');
   await page.locator('#ig-staging').fill('The lamp lies on the floor.');
   await click('[data-click=generateStill]');
   await says('✓ LAST FRAME GENERATED');
-  assert.match(String(providers.orders[0]!.input.prompt), /^(?!.*ladder).*STAGING.*lies on the floor/s);
+  assert.match(String(providers.orders[0]!.input.prompt), /^(?!.*(?:ladder|LAYOUT)).*STAGING.*lies on the floor/s);
   assert.equal((await firstShot()).blocking, 'A ladder leans on the left.');
 });
 

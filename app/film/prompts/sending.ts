@@ -38,6 +38,8 @@ export type Sending = {
   sent: Reference[];
   /** How many would go to a model that takes many. */
   toSend: number;
+  /** A last frame goes on from the shot's first one. */
+  hasFirstFrame: boolean;
   /** How many there are, also those that nobody is meant to see here. */
   attached: number;
   cap: number;
@@ -64,7 +66,7 @@ export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing 
   const isThere = (path: string): boolean => !missing.has(path);
   const sent = model ? stillReferences(film, shot, model, isThere, moments, isLastFrame) : [];
   const toSend = stillReferences(film, shot, {}, isThere, moments, isLastFrame);
-  const own = ownReferences(shot, toSend.some(({ shows }) => shows === 'start'));
+  const hasFirstFrame = toSend.some(({ shows }) => shows === 'start');
   const covered = namesOf(sent);
   const everybody = castPhotos(film, shot, Infinity, isThere);
   const noRoom = everybody.filter(({ name }, index) => !covered.includes(name!) && everybody.findIndex((one) => one.name === name) === index);
@@ -74,7 +76,8 @@ export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing 
   return {
     sent,
     toSend: toSend.length,
-    attached: new Set([...toSend.map(({ path }) => path), ...picturesOf(film, { ...shot, references: own })]).size,
+    hasFirstFrame,
+    attached: new Set([...toSend.map(({ path }) => path), ...picturesOf(film, { ...shot, references: ownReferences(shot, hasFirstFrame) })]).size,
     cap: model ? refCapFor(model) : 0,
     covered,
     isCut: photos.some((path) => !sent.some((one) => one.path === path)),

@@ -62,7 +62,7 @@ export function showSending(dialog = topDialog<Asking>()!): void {
   showIn(controlOf(dialog, 'refs'), refTiles(shot, sending));
   showIn(controlOf(dialog, 'ref-status'), status);
   controlOf(dialog, 'ref-status').dataset.tone = tone;
-  controlOf(dialog, 'comp-lock').parentElement!.hidden = shot.references.length === 0 || framing === 'last';
+  controlOf(dialog, 'comp-lock').parentElement!.hidden = shot.references.length === 0 || sending.hasFirstFrame;
   showLength(controlOf(dialog, 'prompt-len'), controlOf(dialog, 'prompt').value);
 }
 
