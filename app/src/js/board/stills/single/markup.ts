@@ -120,7 +120,7 @@ const words = ({ shot, framing, image, models, modelKey, size }: Opened): Markup
     </div>
     <label class="field" ${!shot.blocking && framing !== 'last' && html`hidden`}>
       <span>Wo alles steht <small>— gilt vor ①; leer = es gilt allein, was oben steht</small></span>
-      <textarea class="input" id="ig-staging" rows="2" maxlength="${SHOT_LIMITS.blocking}">${framing !== 'last' && shot.blocking}</textarea>
+      <textarea class="input" id="ig-staging" rows="2" data-input="showSending" maxlength="${SHOT_LIMITS.blocking}">${framing !== 'last' && shot.blocking}</textarea>
     </label>
     <label class="field">
       <span data-tip="${image.cineDefault ? 'Leer lassen → es gilt der Projekt-Look (unten unter „Erweitert" änderbar). Hier eintragen nur, wenn DIESER Shot abweichen soll (z.B. Makro-Nahaufnahme).' : 'Gilt nur für diesen Shot. Einen Look für den ganzen Film setzt du unten unter „Erweitert".'}">

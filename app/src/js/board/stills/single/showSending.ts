@@ -8,7 +8,7 @@ import { findShot } from '../../lookups.ts';
 import { openProject, type BoardShot } from '../../state.ts';
 import { missingFiles, noteMissing, usableRefs } from '../missingFiles.ts';
 import { followModel, modelOptions } from '../pickers.ts';
-import { controlOf, readForm, type Asking, type Framing } from './form.ts';
+import { controlOf, readForm, type Asking, type Framing, type Words } from './form.ts';
 import { statusOf } from './sendingStatus.ts';
 import { refTiles } from './tiles.ts';
 
@@ -33,9 +33,9 @@ function showLength(element: HTMLElement, text: string): void {
   element.dataset.tone = tone;
 }
 
-/** The shot as it is going to be when its still is ordered: its words decide who is in the picture. */
-const orderedShot = (shot: BoardShot, framing: Framing, action = shot.desc): BoardShot =>
-  framing === 'last' ? shot : { ...shot, desc: action };
+/** The shot as its still is ordered: its words decide who is in the picture. A last frame has words beside them. */
+const orderedShot = (shot: BoardShot, framing: Framing, { action, staging }: Words): BoardShot =>
+  framing === 'last' ? { ...shot, blocking: `${action}\n${staging}` } : { ...shot, desc: action, blocking: staging };
 
 export function showSending(dialog = topDialog<Asking>()!): void {
   const { shotId, framing, models } = dialog.data;
@@ -44,17 +44,17 @@ export function showSending(dialog = topDialog<Asking>()!): void {
   const film = openProject();
   const picker = controlOf<HTMLSelectElement>(dialog, 'model');
   showIn(picker, modelOptions(offeredModels(models, usableRefs(film, shot, framing === 'last') > 0), picker.value));
-  const { modelKey, noRefs, words: { followsSketch }, typed } = readForm(dialog);
+  const { modelKey, noRefs, words } = readForm(dialog);
   followModel(controlOf(dialog, 'size'), models, modelKey);
 
   const model = modelOf(models, modelKey);
   const isBlind = ignoresRefs(models, modelKey);
-  const ordered = orderedShot(shot, framing, typed.action);
+  const ordered = orderedShot(shot, framing, words);
   const sending = sendingOf(film, ordered, noRefs || isBlind ? undefined : model, missingFiles, undefined, framing === 'last');
   const instead = modelForStill({ models, wanted: [modelKey], textKey: film.ai.image?.modelAnchor?.key, withPictures: false });
   const { tone, words: status } = statusOf(sending, {
     noRefs,
-    followsSketch: followsSketch && sending.sent.some(({ path }) => path === shot.references[0]),
+    followsSketch: words.followsSketch && sending.sent.some(({ path }) => path === shot.references[0]),
     ignoresRefs: isBlind,
     twin: refTwinOf(models, modelKey),
     instead: noRefs && instead?.key !== modelKey ? instead : undefined,
