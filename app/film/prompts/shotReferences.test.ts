@@ -51,6 +51,7 @@ test('a draft is no picture of people, clothes and light', () => {
     [[['still', 'gen'], ['one', 'scene']], false],
     [[['grey', 'scene'], ['one', 'drawing']], false],
     [[['sketch', 'drawing'], ['one', 'flip']], false],
+    [[['panel', 'previous'], ['end', 'last'], ['one', 'drawing']], false],
     [[['still', 'gen'], ['one', 'drawing']], true],
     [[['still', 'previous'], ['one', 'flip']], true],
   ];

@@ -1,6 +1,6 @@
 import { lastPathPart, withoutExtension } from '../../core/fileNames.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import type { Character, Location, Project, Shot } from '../../project/records.ts';
+import type { Character, ImageVersion, Location, Project, Shot } from '../../project/records.ts';
 import { castInPicture, shiftedFormNames } from '../cast/presence.ts';
 import { isCoverSheet } from '../cast/sheetPictures.ts';
 import { isMaster } from '../shots/shotChoices.ts';
@@ -56,14 +56,17 @@ export function momentsOf(project: Pick<Project, 'acts'>): Moments {
 /** Of stills that the user has rendered from a 3D scene, or drawn. */
 export const HANDMADE_KINDS: readonly string[] = ['scene', 'drawing'];
 
+/** Of what a shot may have held without ever having had a finished still. */
+const UNFINISHED_KINDS = [...HANDMADE_KINDS, 'flip', 'last'];
+
 /**
  * People, clothes and light are not in a still yet that is also what it was to be made from, or that is handmade. A
  * finished one may have been drawn over or mirrored; then the shot has held that, too.
  */
-export function isDraft({ src, references, versions }: Shot): boolean {
-  const kind = versions.find(({ path }) => path === src)?.kind;
-  const isHandmade = ['drawing', 'flip'].includes(kind ?? '') && versions.every((one) => [...HANDMADE_KINDS, 'flip'].includes(one.kind));
-  return src === references[0] || kind === 'scene' || isHandmade;
+export function isDraft({ src, references: [layout], versions }: Shot): boolean {
+  const shown = versions.find(({ path }) => path === src);
+  const isUnfinished = ({ path, kind }: ImageVersion): boolean => path === layout || UNFINISHED_KINDS.includes(kind);
+  return src === layout || shown?.kind === 'scene' || (shown !== undefined && versions.every(isUnfinished));
 }
 
 /** The still that all other angles of a moment are staged like; none for the shot that holds it. */
