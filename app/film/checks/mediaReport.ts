@@ -118,12 +118,13 @@ function checkClip(row: MediaRow): Found[] {
       'war.';
     findings.push(found(INFO, 'clip_stumm', text));
   }
-  const planned = Math.max(numberOrZero(row.shotDur), numberOrZero(row.filmSec));
-  if (planned > 0 && Math.abs(clip.dur - planned) > 0.5) {
+  const [planned, inFilm] = [numberOrZero(row.shotDur), numberOrZero(row.filmSec)];
+  const needed = Math.max(planned, inFilm);
+  if (needed > 0 && Math.abs(clip.dur - needed) > 0.5) {
     // Models make no clip as short as most shots: what is over is cut off, and nothing is wrong with it.
-    const isLonger = clip.dur > planned;
+    const isLonger = clip.dur > needed;
     const text =
-      `Der Clip ist ${clip.dur} s lang, der Shot ist auf ${planned} s geplant — der Schnitt ` +
+      `Der Clip ist ${clip.dur} s lang, der Shot ${inFilm > planned ? `braucht im Film ${inFilm} s` : `ist auf ${planned} s geplant`} — der Schnitt ` +
       `${isLonger ? 'schneidet ihn zurecht' : 'friert das Ende ein'}.`;
     findings.push(found(isLonger ? INFO : WARN, 'clip_laenge', text));
   }
