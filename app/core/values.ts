@@ -22,8 +22,11 @@ export function asText(value: unknown): string {
   return Array.isArray(value) ? value.map(asText).join(',') : '';
 }
 
-/** A text as it is compared with others: whoever shouts writes ß as SS, and some systems take umlauts apart. */
-export const folded = (text: string): string => text.normalize('NFC').toLowerCase().replaceAll('ß', 'ss');
+/** Without letters that are others in capitals: whoever shouts writes ß as SS. Some systems take umlauts apart. */
+export const plainLetters = (text: string): string => text.normalize('NFC').replace(/[ßẞ]/g, 'ss').replaceAll('İ', 'I');
+
+/** A text as it is compared with others. */
+export const folded = (text: string): string => plainLetters(text).toLowerCase();
 
 /** What should be a list may be anything in a half-written file, whatever its type says. */
 export function listOrEmpty<T>(value: T[] | null | undefined): T[];
