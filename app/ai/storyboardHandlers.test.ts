@@ -103,6 +103,8 @@ test('a story takes the place of the one shot that a film was begun with, unless
   const story = { ...STORY, acts: [{ ...STORY.acts[0]!, layers: [STORY.acts[0]!.layers[0]!] }] };
   const cases: [shots: object[], isMade: boolean, codes: string[]][] = [
     [[blank], false, ['LAMP', 'CLIFF']],
+    // Somebody has opened its editor, and saved it as it was.
+    [[{ ...blank, castLocked: true }], false, ['LAMP', 'CLIFF']],
     [[{ ...blank, references: ['a.png'] }], false, ['S01', 'LAMP', 'CLIFF']],
     [[blank, { ...blank, id: 'second', code: 'S02' }], false, ['S01', 'S02', 'LAMP', 'CLIFF']],
     // Its words may have been typed for this one picture.

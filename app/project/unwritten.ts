@@ -7,6 +7,7 @@ import type { Act, Project } from './records.ts';
 export function unwrittenAct(project: Pick<Project, 'acts'>): Act | undefined {
   const [first, ...others] = shotPlaces(project);
   if (!first || others.length) return undefined;
-  const { id, code, status, model } = first.shot;
-  return same(first.shot, newShot({ id, code, status, model })) ? first.act : undefined;
+  // Whoever closes its editor with SAVE has chosen its cast, though nobody is in it.
+  const { id, code, status, model, castLocked } = first.shot;
+  return same(first.shot, newShot({ id, code, status, model, castLocked })) ? first.act : undefined;
 }
