@@ -289,7 +289,8 @@ test('a newer script stands in front of the last result, which takes the bible a
   const { app, page, folder, begin, click, notice, press, reply, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   reply(/SKRIPT/, storyboardFrom);
-  reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold' });
+  const written = gate();
+  reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold', until: written.opened });
   await begin(screenplay(1));
   await click('#ai-go');
   await title('PREVIEW');
@@ -300,9 +301,12 @@ test('a newer script stands in front of the last result, which takes the bible a
   await title('Step 1/3');
   await page.locator('#ai-script').fill(screenplay(1));
   await click('#ai-bible-btn');
-  await notice('BIBLE WRITTEN');
   await click('[data-click=renderAiRun]');
   await title('PREVIEW');
+  await click('[data-a0="s:append"]');
+  await notice('The bible of this script is still being written');
+  written.open();
+  await notice('BIBLE WRITTEN');
   await click('[data-a0="s:append"]');
   await notice('APPENDED');
   await until('the bible is saved', async () => (await readFilm(folder)).ai.image?.characterContext === 'Nela: red coat\nMood: cold');

@@ -16,7 +16,7 @@ import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { chooseCutStyle } from '../stills/cutStyle.ts';
 import { rememberChoices, settle, styleOfFilm } from './input.ts';
-import { readInput } from './inputStep.ts';
+import { isBibleUnderWay, readInput } from './inputStep.ts';
 import { catchUp, isStillWanted } from './otherDoors.ts';
 import { bibleIn } from './rules.ts';
 import { contextOf, currentRun, keepRun, scriptOf, type Run } from './run.ts';
@@ -85,6 +85,7 @@ const applyAi = oneAtATime(async (mode: ApplyMode, button: HTMLButtonElement): P
   const form = readInput(dialog!.element);
   // Whatever was written or corrected since it was read counts too.
   const isInForm = scriptOf(form) === scriptOf(run.input);
+  if (isInForm && isBibleUnderWay()) return toast('The bible of this script is still being written. Wait for it, and the film gets both.');
   const bible = bibleIn(contextOf(isInForm ? form : run.input));
   const isNew = mode === 'newProject';
   dialog!.element.inert = true;

@@ -151,6 +151,8 @@ const BIBLE = {
 
 let isReadingBible = false;
 
+export const isBibleUnderWay = (): boolean => isReadingBible;
+
 async function aiRunScriptBible(): Promise<void> {
   const input = readInput();
   if (input.script.trim().length < SHORTEST_FOR_BIBLE) return toast('LOAD OR PASTE A SCRIPT FIRST');
