@@ -45,6 +45,8 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   // Whoever looks elsewhere meanwhile still finds the reason.
   providers.next('order', { status: 400, body: { message: 'Not to my liking.' } });
   await click('[data-click=genImage]');
+  await fill('#sh-desc', 'Jonas turns round.');
+  await reads('#sh-told', 'Jonas');
   await click('[data-click=sheetGenerate]');
   await notice('⚠ Atlas Submit failed');
   await idle();

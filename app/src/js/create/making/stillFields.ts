@@ -97,4 +97,4 @@ function pickImSize(): void {
   openPick('GRÖSSE', sizes.map(({ v, t }) => ({ value: v, text: t })), size, (size) => choose({ size }));
 }
 
-publish({ pickImModel, pickImRatio, pickImSize });
+publish({ showChoice, pickImModel, pickImRatio, pickImSize });

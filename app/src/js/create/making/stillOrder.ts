@@ -29,9 +29,15 @@ export async function usualMaking(ids: readonly string[], isBatch: boolean): Pro
   return { ids, missing, modelKey, makers: isBatch ? filmsMakers(film, offer) : { modelKey } };
 }
 
+/** With the words of a single shot as they stand in its sheet, which go into the film with the order. */
+type Ordering = Making & { size: string } & Partial<Pick<DeskShot, 'desc' | 'blocking'>>;
+
 /** What would be ordered now. */
-export const orderOf = (making: Making & { size: string }) =>
-  batchOrder(S.project!, shotsOf(making), making.makers, { models: S.models, missing: making.missing, size: making.size || undefined });
+export function orderOf(making: Ordering) {
+  const { makers, missing, size, desc, blocking } = making;
+  const shots = shotsOf(making).map((shot) => (desc === undefined ? shot : { ...shot, desc, blocking }));
+  return batchOrder(S.project!, shots, makers, { models: S.models, missing, size: size || undefined });
+}
 
 export type Ordered = ReturnType<typeof orderOf>;
 
@@ -67,4 +73,4 @@ export function orderTold({ orders, lost }: Ordered): Markup {
 }
 
 /** Where a sheet tells that; `showChoice` keeps it true. */
-export const orderList = (making: Making & { size: string }): Markup => html`<ul class="note" id="sh-told">${orderTold(orderOf(making))}</ul>`;
+export const orderList = (making: Ordering): Markup => html`<ul class="note" id="sh-told">${orderTold(orderOf(making))}</ul>`;

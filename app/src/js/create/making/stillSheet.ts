@@ -48,8 +48,10 @@ const openImageSheet = oneAtATime(async (shotId: string | undefined = S.shots[S.
     meta: 'BILD-BLATT',
     body: [
       html`
-        ${textField('desc', 'WAS PASSIERT', 5)}
-        <div class="staging" ${!opened.blocking && html`hidden`}>${textField('blocking', 'WO ALLES STEHT', 2, 'Leer — dann gilt allein, was oben steht.', SHOT_LIMITS.blocking)}</div>
+        <div class="shot-words" data-input="showChoice">
+          ${textField('desc', 'WAS PASSIERT', 5)}
+          <div class="staging" ${!opened.blocking && html`hidden`}>${textField('blocking', 'WO ALLES STEHT', 2, 'Leer — dann gilt allein, was oben steht.', SHOT_LIMITS.blocking)}</div>
+        </div>
         ${lookChips(FILMS_LOOK)}`,
       html`
         <p class="note">Beschreiben, Look wählen, ERZEUGEN. Deine Eingaben werden dabei gesichert.</p>
