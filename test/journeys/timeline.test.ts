@@ -82,6 +82,27 @@ test('an editor finds what is known from elsewhere: trim, cut, move, lift, delet
   assert.equal((await song())!.duration, await end());
 });
 
+test('inserts that trims have left behind are named, and lie over their shots again when that is wanted', async (t) => {
+  const project = await filmWithMedia(5, (film) => {
+    film.timeline = { videoClips: [], overlayClips: [], audioTracks: [], placedInserts: [film.acts[0]!.layers[1]!.shots[0]!.id] };
+  });
+  const { app, choose, click, drag, press, second, track } = await openDesk(t, project, { layers: 2 });
+  const [first] = await track();
+  await drag(block(first!), { x: 3 * (await second()) }, 'end');
+  const [[, , , beneath], left] = [await track(), await track(1)];
+  assert.ok(left[0]!.startTime < beneath!.startTime);
+  for (const answer of ['false', 'true']) {
+    await choose('film', 'tlCloseGaps');
+    await app.page.waitForFunction(() => document.querySelector('.modal.small')?.textContent.includes('where they belong: S05.'));
+    await click(`.modal.small [data-a0="b:${answer}"]`);
+    if (answer === 'false') assert.deepEqual(await track(1), left);
+  }
+  const [insert] = await track(1);
+  assert.equal(lastEnd([insert!]), lastEnd([beneath!]));
+  await press('Ctrl+z');
+  assert.deepEqual(await track(1), left);
+});
+
 test('what others write meanwhile comes onto the timeline, and the edit stays', async (t) => {
   const project = await filmWithMedia(5, ({ acts }) => {
     acts[0]!.layers.pop();
@@ -185,6 +206,8 @@ test('who is writing in a field goes on writing while others change what it show
   });
   const { app, click, press, timeline, track } = await openDesk(t, project);
   const { keyboard } = app.page;
+  // They come once it is known how long they are.
+  await until('the voices are laid', async () => (await timeline()).audioTracks.length > 2);
   const [before, [voice, second, third]] = [await track(), (await timeline()).audioTracks];
   await press('Home');
   for (let frame = 0; frame < 12; frame++) await press('.');
@@ -548,7 +571,7 @@ test('the preview shows what the film will be', async (t) => {
   const film = join(project, 'film.mp4');
   app.dialogs.answers.push(film);
   await click('#tl-export');
-  await notice(/FILM EXPORTED/);
+  await notice(/FILM EXPORTED[^]*no longer lie or speak where they belong: S05/);
 
   const small = (image: Sharp): Promise<Buffer> => image.resize(96, 54, { fit: 'fill' }).removeAlpha().raw().toBuffer();
   // Each join brings the film half a second ahead of the timeline.

@@ -8,7 +8,7 @@ import { toast } from '../../common/toast.ts';
 import { pushHistory, type Step } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
-import { inLineWith, readEdit } from './model/building.ts';
+import { inLineWith, readEdit, strayed, type Source } from './model/building.ts';
 import { FPS, type Clip, type Edit } from './model/clips.ts';
 import { withKept } from './model/cues.ts';
 import { isSpoken } from './model/mainTrack.ts';
@@ -137,11 +137,16 @@ export const change = (action: string, to: (edit: Edit) => Edit, begun?: Step): 
     return edit;
   }, begun);
 
+export const sourcesNow = (): Source[] => sourcesOf(openProject().acts, desk.layers, lengthOf);
+
 /** The edit as the storyboard has it now. */
-export function inLine(edit: Edit): Edit {
-  const { acts } = openProject();
-  const { layers } = desk;
-  return inLineWith({ sources: sourcesOf(acts, layers, lengthOf), shotIds: shotsIn(acts, layers), shots: shotsNow(), lengthOf }, edit, uid);
+export const inLine = (edit: Edit): Edit =>
+  inLineWith({ sources: sourcesNow(), shotIds: shotsIn(openProject().acts, desk.layers), shots: shotsNow(), lengthOf }, edit, uid);
+
+/** The inserts that have strayed from their shots and could be laid back. */
+export function insertsAway(): Shot[] {
+  const away = new Set(strayed(editNow(), sourcesNow(), isFixed).map(({ shotId }) => shotId));
+  return [...shotsNow().values()].filter(({ id }) => away.has(id));
 }
 
 /** Has these layers in the cut. Where others were cut before, their clips come and go with this step. */

@@ -1,6 +1,7 @@
 import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import type { Listed } from '../../../../jobs/jobs.ts';
+import { namedShots } from '../../../../render/cutItems.ts';
 import { MOST_TRANSITIONED } from '../../../../render/joins.ts';
 import type { TimelineExportAnswer } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
@@ -13,7 +14,7 @@ import { toast } from '../../common/toast.ts';
 import { stopJob, underWay, workChanged } from '../../common/underWay.ts';
 import { saveAll } from '../persistence/index.ts';
 import { linesRecorded } from '../voices.ts';
-import { desk, editNow, shotsNow, takeOver } from './desk.ts';
+import { desk, editNow, insertsAway, shotsNow, takeOver } from './desk.ts';
 import { laneName } from './lanes.ts';
 import { measure } from './lengths.ts';
 import { blackFrom, filmLength, FRAME, type Edit } from './model/clips.ts';
@@ -71,6 +72,12 @@ function blackTold(edit: Edit): string {
   return from === null ? '' : `\nBlack from ${timecode(from)} on: a sound is longer than the pictures. Trim it, or set Out.`;
 }
 
+/** Trims leave the tracks above where they are. */
+function insertsTold(): string {
+  const away = insertsAway();
+  return away.length ? `\nInserts that no longer lie or speak where they belong: ${namedShots(away)}. “Close gaps — keep my cuts” can lay them back.` : '';
+}
+
 async function report(answer: TimelineExportAnswer, told: string, lacks: readonly string[]): Promise<void> {
   if (!answer.ok) {
     // Without a reason the user thought better of it when asked for a name.
@@ -101,7 +108,7 @@ const render = oneAtATime(async (): Promise<void> => {
   const saved = await saveAll();
   if (!saved.ok) return toast(`EXPORT ERROR: ${saved.error}`);
   const request = requestNow();
-  const told = rangeTold(editNow()) + blackTold(editNow()) + (hasLostDissolves(request) ? HARD_CUTS : '');
+  const told = rangeTold(editNow()) + blackTold(editNow()) + insertsTold() + (hasLostDissolves(request) ? HARD_CUTS : '');
   await report(await answering(() => api.assembleFromTimeline(request)), told, lacks);
 });
 

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { editOf, numbering, shotsOf, writtenEdit } from '../../../../../../test/support/timelineNotation.ts';
 import { applyCutTemplate, lineSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import { applyPlan, planItems } from './autoCut.ts';
-import { inLineWith, resetToStoryboard, spokenAgain, type Film } from './building.ts';
+import { inLineWith, insertsLaidBack, resetToStoryboard, spokenAgain, type Film } from './building.ts';
 import { changeClips, changeSounds, move, remove } from './changes.ts';
 import { lastEnd, type Edit } from './clips.ts';
 import { copyOf, paste } from './copies.ts';
@@ -41,6 +41,8 @@ const merge: Step = (edit, { shots }) => mergeBeat(edit, spokenBeats(edit, shots
 const music = (duration: number): Step => (edit) => laySounds(edit, 0, [{ src: 'music', duration }], numbering());
 /** A song of so many seconds that was cut where the pictures end. */
 const song = (seconds: number): Step => (edit) => laySounds(edit, 0, [{ src: `song ${seconds}`, duration: lastEnd(edit.clips) }], numbering());
+const shorter = (name: string, duration: number): Step => (edit) => changeClips(edit, ids(name), (clip) => ({ ...clip, duration }));
+const home: Step = (edit, { sources }) => insertsLaidBack(edit, sources);
 const cutOut = (name: string): Step => (edit) => {
   const copied = copyOf(edit, ids(name));
   const left = remove(edit, ids(name));
@@ -100,6 +102,11 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   'a song that is over there by itself stays whole': ['A B', [song(6), 'A'], 'clip-A 0-3 | n1 0-6'],
   'one in several pieces ends within another': ['A400 B300', [song(1300), 'A400'], 'clip-A 0-400 | n1 0-400'],
   'or gets one more': ['A400 B100', [song(1300), 'A400 B100 C200'], 'clip-A 0-400 clip-B 400-500 clip-C 500-700 | n1 0-600 new 600-700'],
+  'inserts that trims have left behind come back over their shots, and speak once those have': [
+    'A:1 B:2 C:2>B D:2 E>D', [shorter('A', 1), shorter('B', 3), home],
+    'clip-A 0-1 clip-B 1-6 clip-D 6-9 / clip-C 3.5-6 clip-E 7.5-9 | voice-A 0-1 voice-B 1-3 voice-C 3.5-5.5 voice-D 6-8',
+  ],
+  'on a locked track they stay': ['A B C>B D', [shorter('A', 1), (edit, { sources }) => insertsLaidBack(edit, sources, ({ track }) => track === 1)], 'clip-A 0-1 clip-B 1-4 clip-D 4-7 / clip-C 4.5-6'],
   'music of more than ten minutes is dragged in one go': [
     'A400 B400 C400', [music(1300), (edit) => move(edit, { ids: ids('n2'), by: 5 })], 'clip-A 0-400 clip-B 400-800 clip-C 800-1200 | n1 5-605 n2 605-1205 n3 1205-1305',
   ],
