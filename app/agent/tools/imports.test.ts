@@ -148,9 +148,9 @@ test('once the disk is full no door pays for more of a script, and with room aga
 });
 
 test('a script that broke off on the board is gone on with as it was begun there, unless another way is named', async (t) => {
-  const { file, card, script, asked, studio } = await desk(t);
+  const { file, card, script, asked, studio, now } = await desk(t);
   const { aiGenerateStoryboard, findScriptBegun } = storyboardHandlers(studio);
-  const wish = { scriptText: SCRIPT, customPrompt: 'In one take.', additionalContext: 'No music.', detail: 'maximum' };
+  const wish = { scriptText: SCRIPT, customPrompt: 'In one take.', additionalContext: 'CONTINUITY BIBLE:\nNela: red coat\n\nNo music.', detail: 'maximum' };
   script.push(part('ACT 1'));
   await aiGenerateStoryboard({ ...wish, of: { script: SCRIPT, targetSec: 0, index: 0, storyboards: [null, null, null] } });
   const path = await file('harbour.txt', `${SCRIPT.replaceAll('\n', '\r\n')}\r\n`);
@@ -162,6 +162,7 @@ test('a script that broke off on the board is gone on with as it was begun there
   assert.equal((await action.run()).shots, 9);
   for (const { body } of asked.slice(0, 3)) assert.match(JSON.stringify(body), /In one take\..*No music\./);
   assert.equal(await findScriptBegun(SCRIPT), null);
+  assert.equal((await now()).ai.image?.characterContext, 'Nela: red coat');
 });
 
 test('a card that waits while its script is begun, or comes into the film, another way orders nothing any more', async (t) => {

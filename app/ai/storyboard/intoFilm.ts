@@ -131,6 +131,8 @@ export type Story = {
   scriptText: string;
   /** Takes the place of the film's story, rather than going on behind it. */
   isReplacing: boolean;
+  /** The continuity bible that it was read with, for a film that has none. */
+  bible?: string;
   /** Only acts and shots are replaced: the film stays what it is called and described as. */
   keepsName?: boolean;
   /** Asked of the film as it is by then. What may not be replaced stays, and the story goes on behind it. */
@@ -149,7 +151,7 @@ type Run = {
 export async function storyIntoFilm(
   web: ModelWeb,
   folder: string,
-  { storyboard, scriptText, isReplacing, keepsName = false, mayReplace = () => true }: Story,
+  { storyboard, scriptText, isReplacing, bible = '', keepsName = false, mayReplace = () => true }: Story,
   { apiKey, signal, hasLeft = () => null }: Run,
 ): Promise<Answer<{ isReplaced: boolean }>> {
   // It takes a while, so nothing of the film is held meanwhile.
@@ -163,6 +165,7 @@ export async function storyIntoFilm(
     const changed = hasLeft();
     if (changed) return changed;
     if (look && !hasLook(project)) project.ai.image = { ...project.ai.image, cineDefault: look };
+    if (bible && !project.ai.image?.characterContext?.trim()) project.ai.image = { ...project.ai.image, characterContext: bible };
     // Asked again on a fresher film, this must find the storyboard as it came.
     const story = structuredClone(storyboard);
     const isFree = mayReplace(project);

@@ -9,6 +9,7 @@ import type { Film } from '../../project/films.ts';
 import type { Act } from '../../project/records.ts';
 import type { Manner } from '../types.ts';
 import { forgetBegun, goOnWith, keepBegun, storyboardsIn } from './begun.ts';
+import { bibleIn } from './bible.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
 import { aloneWithScript, behindTold, countInFilm, lacksLook, oneStoryAtATime, refuseOrder, storyIntoFilm, unlessWorkedOn, type Story } from './intoFilm.ts';
@@ -155,7 +156,7 @@ async function readMissing(web: ModelWeb, folder: string, plan: ScriptPlan, { st
 
 async function readInto(web: ModelWeb, film: Film, plan: ScriptPlan, { isReplacing }: Into, run: Reading): Promise<Answer<ScriptImported>> {
   const { folder } = film;
-  const { order, parts, made, kept } = plan;
+  const { order, manner, parts, made, kept } = plan;
   const mayReplace = await unlessWorkedOn(film);
   const obstacle = await readMissing(web, folder, plan, run);
 
@@ -176,7 +177,8 @@ async function readInto(web: ModelWeb, film: Film, plan: ScriptPlan, { isReplaci
     return refuse(leftOut.join(' ') || NO_SCENES);
   }
 
-  const story: Story = { storyboard, scriptText: order.script, isReplacing: isReplacing && !leftOut.length, keepsName: true, mayReplace };
+  const bible = bibleIn(manner.additionalContext);
+  const story: Story = { storyboard, scriptText: order.script, isReplacing: isReplacing && !leftOut.length, bible, keepsName: true, mayReplace };
   const apiKey = isLookAsked(order) ? order.apiKey : '';
   const answer = await storyIntoFilm(web, folder, story, { apiKey, signal: run.inHand, hasLeft }).catch((error: unknown) => refuseFor(messageOf(error)));
   if (!answer.ok) return answer;

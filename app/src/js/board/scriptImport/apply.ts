@@ -1,3 +1,4 @@
+import { bibleIn } from '../../../../ai/storyboard/bible.ts';
 import { joinedParts } from '../../../../ai/storyboard/breakDown.ts';
 import { answering, CANCELLED } from '../../../../core/answers.ts';
 import type { ApplyMode } from '../../../../ai/types.ts';
@@ -18,7 +19,6 @@ import { chooseCutStyle } from '../stills/cutStyle.ts';
 import { rememberChoices, settle, styleOfFilm } from './input.ts';
 import { isBibleUnderWay, readInput } from './inputStep.ts';
 import { catchUp, isStillWanted } from './otherDoors.ts';
-import { bibleIn } from './rules.ts';
 import { contextOf, currentRun, keepRun, scriptOf, type Run } from './run.ts';
 
 /** The way of a finished breakdown into a film. */

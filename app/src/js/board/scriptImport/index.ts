@@ -166,7 +166,7 @@ const runAiGeneration = oneAtATime(async (): Promise<void> => {
   // Whoever hasn't seen all there is can't want another one.
   const unseen = seen ? (await catchUp(seen)) && seen : await readBefore(input, presets);
   if (unseen) {
-    takeOverBible(unseen.input.notes);
+    if (!seen) takeOverBible(unseen.input.notes);
     void keepRun(unseen);
     renderAiRun();
     return toast('This script was read before, and is not in this film yet: nothing was ordered now. To have all of it read anew, go BACK and press GENERATE again.', READING_MS);

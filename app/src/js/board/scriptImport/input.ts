@@ -1,3 +1,4 @@
+import { bibleIn, withBible } from '../../../../ai/storyboard/bible.ts';
 import { presetFor } from '../../../../film/directorPrompts/choice.ts';
 import type { DirectorPreset } from '../../../../film/directorPrompts/presetTypes.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
@@ -6,7 +7,7 @@ import { keptName } from '../../common/keptNames.ts';
 import { forgetPreference, readPreference, writePreference } from '../../common/preferences.ts';
 import { filmHere, openProject } from '../state.ts';
 import { isOpenai } from './choices.ts';
-import { ALL_FILMS, bibleIn, withBible } from './rules.ts';
+import { ALL_FILMS } from './rules.ts';
 
 /** Everything that the first step asks for, as its fields hold it. */
 export type Input = {

@@ -1,3 +1,4 @@
+import { bibleIn, withBible } from '../../../../ai/storyboard/bible.ts';
 import { answering } from '../../../../core/answers.ts';
 import { hasLook, impliesLook } from '../../../../film/looks/filmLook.ts';
 import { detectFilms } from '../../../../intake/script/script-chunker.ts';
@@ -14,7 +15,7 @@ import { openProject } from '../state.ts';
 import { isOpenai } from './choices.ts';
 import { keepDraft, readDraft, styleOfFilm, type Input, type Offer } from './input.ts';
 import { filmPicker, partTick, privacyNote, promptButton } from './markup.ts';
-import { ALL_FILMS, bibleIn, countTokens, countWords, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
+import { ALL_FILMS, countTokens, countWords, formatSec, parseTargetSec, partsNamed } from './rules.ts';
 import { currentRun, partsOf, scriptOf } from './run.ts';
 
 /** The first step: the script, and how it is to be read. */

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { bibleIn, chosenScript, formatSec, parseTargetSec, partsNamed, readAnew, withBible } from './rules.ts';
+import { chosenScript, formatSec, parseTargetSec, partsNamed, readAnew } from './rules.ts';
 
 test('a wished length is read as people write it', () => {
   const cases: [text: string, seconds: number][] = [
@@ -39,16 +39,4 @@ test('a film is taken out of its document while it is there', () => {
   const script = `Our approach\n${one}\n${two}`;
   assert.deepEqual(['all', '1', '7'].map((film) => chosenScript(script, film)), [script, two, script]);
   assert.equal(chosenScript(one, '1'), one);
-});
-
-test('a bible takes the place of the one before it, and is found again as it was edited', () => {
-  const first = withBible('Set in 1970.', 'Mara: red coat\n\nThe car: silver\n');
-  assert.match(first, /^CONTINUITY BIBLE — .*:\nMara: red coat\nThe car: silver\n\nSet in 1970\.$/);
-  const second = withBible(`No music.\n\n${first}`, 'Mara: blue coat');
-  assert.match(second, /:\nMara: blue coat\n\nNo music\.\n\nSet in 1970\.$/);
-  assert.equal(bibleIn(second.replace('blue', 'green')), 'Mara: green coat');
-  assert.deepEqual(['', 'Only notes.', withBible('', '')].map(bibleIn), ['', '', '']);
-  const emptied = withBible('Set in 1970.', 'Mara: red coat\nThe car: silver\nMood: cold').replace('Mara: red coat', '');
-  assert.equal(bibleIn(emptied), 'The car: silver\nMood: cold');
-  assert.equal(withBible(emptied, ''), 'Set in 1970.');
 });
