@@ -231,6 +231,8 @@ export type AudioTrackClip = {
   /** The mark of what its shot said when other words were typed onto it. */
   voTextFor?: string;
   voiceId: string;
+  /** Music that would go on until the pictures end, had its file not been over before. */
+  endsWithFilm?: true;
 };
 
 export type SubtitleCue = {

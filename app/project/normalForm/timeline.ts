@@ -39,6 +39,9 @@ const ids =
   (value) =>
     idCharacters(textOrEmpty(value)).slice(0, limit);
 
+/** What is absent unless it is so. */
+const set: Rule<true | undefined> = (value) => (value === true ? value : undefined);
+
 const clipLength = within(SHOT_LIMITS.seconds.shortest, SHOT_LIMITS.seconds.longest, USUAL_SECONDS);
 
 const keyframes: Rule<Keyframe[]> = (value) =>
@@ -72,7 +75,7 @@ const BASE_CLIP: Rules<BaseClip> = {
   speed: within(0.25, 4, 1),
   remapKeyframes: remapKeys,
   opacityKeyframes: keyframes,
-  voiceOff: (value) => (value === true ? value : undefined),
+  voiceOff: set,
 };
 
 const CLIP: Rules<TimelineClip> = {
@@ -102,6 +105,7 @@ const AUDIO_CLIP: Rules<AudioTrackClip> = {
   voText: (value) => textOrEmpty(value).slice(0, 4000),
   voTextFor: mark,
   voiceId: ids(60),
+  endsWithFilm: set,
 };
 
 /** What a later version may have written into a clip, when it is small and plain enough to be harmless. */

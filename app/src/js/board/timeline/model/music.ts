@@ -22,14 +22,15 @@ export function musicToEnd(before: Edit, after: Edit, lengthOf: LengthOf, newId:
   const [was, end] = [before, after].map(({ clips }) => lastEnd(clips)) as [number, number];
   if (was === end || !end) return after;
   const old = new Map(before.audioTracks.map((sound) => [sound.id, sound]));
-  const isCutThere = (sound: Sound): boolean => {
-    const { id, src, inOffset, duration } = sound;
-    const then = old.get(id);
-    return !isSpoken(sound) && !isFixed?.(sound) && then?.duration === duration && then.inOffset === inOffset
-      && Math.abs(endOf(then) - was) < REACH && inOffset + duration < (lengthOf(src) ?? 0) - REACH;
+  const isMeant = (sound: Sound): boolean => {
+    const { id, src, inOffset, duration, endsWithFilm } = sound;
+    const [then, length] = [old.get(id), lengthOf(src)];
+    if (!length || isSpoken(sound) || isFixed?.(sound) || then?.duration !== duration || then.inOffset !== inOffset) return false;
+    const isCut = inOffset + duration < length - REACH;
+    return endOf(then) < was + REACH && (isCut ? endOf(then) > was - REACH : endsWithFilm === true);
   };
   const now = new Map<Sound, Sound[]>();
-  for (const sound of after.audioTracks.filter(isCutThere)) {
+  for (const sound of after.audioTracks.filter(isMeant)) {
     const behind: Sound[] = [];
     let last: Sound | undefined = sound;
     while (last && last.startTime > end - REACH) {
@@ -39,8 +40,11 @@ export function musicToEnd(before: Edit, after: Edit, lengthOf: LengthOf, newId:
     // What would begin behind the pictures alone is for its user to place.
     if (!last) continue;
     for (const piece of behind) now.set(piece, []);
-    const duration = Math.min(end - last.startTime, lengthOf(last.src)! - last.inOffset);
-    now.set(last, inPieces({ ...last, duration, volumeKeyframes: fitted(last.volumeKeyframes, last.duration, duration) }, newId));
+    const { endsWithFilm: _, ...music } = last;
+    const [wanted, most] = [end - last.startTime, lengthOf(last.src)! - last.inOffset];
+    const duration = Math.min(wanted, most);
+    const volumeKeyframes = fitted(last.volumeKeyframes, last.duration, duration);
+    now.set(last, inPieces({ ...music, duration, volumeKeyframes, ...(wanted > most && { endsWithFilm: true }) }, newId));
   }
   return now.size ? { ...after, audioTracks: after.audioTracks.flatMap((sound) => now.get(sound) ?? [sound]) } : after;
 }
