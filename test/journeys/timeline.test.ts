@@ -440,7 +440,7 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   const lastLine = gate();
   providers.next('order', {}, { until: lastLine.opened });
   await click('[data-click=tlSpeakGroup]');
-  await agree(/Regenerate 3 voice line/);
+  await agree(/Regenerate 3 voice line[^]*In the narrator’s voice, for want of their own: Ann, Ben/);
   await providers.once('order', 8);
   await click('#tl-work-stop');
   lastLine.open();

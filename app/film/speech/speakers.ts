@@ -73,9 +73,10 @@ export type Part = { speaker: string; line: string };
 export const partsOf = (shot: Spoken): Part[] => voDialogueOf(shot) ?? [{ speaker: shot.voSpeaker.trim(), line: shot.vo }];
 
 /** Who speaks in these shots and has no voice, not even the narrator's, each once. */
-export const speakersWithoutVoice = (shots: readonly Spoken[], voiceOf: (speaker: string) => string): string[] => [
-  ...new Set(shots.flatMap(partsOf).filter(({ speaker }) => !voiceOf(speaker)).map(({ speaker }) => speaker || 'NARRATOR')),
-];
+export function speakersWithoutVoice(shots: readonly Spoken[], voiceOf: (speaker: string) => string): string[] {
+  const labels = [...new Set(shots.flatMap(partsOf).map(({ speaker }) => speaker || 'NARRATOR'))].filter((speaker) => !voiceOf(speaker));
+  return labels.filter((label, i) => labels.findIndex((other) => isSameSpeaker(other, label)) === i);
+}
 
 /** Who speaks in the narrator's voice for want of one of their own. */
 export const speakersInNarratorsVoice = ({ characters }: Pick<Project, 'characters'>, shots: readonly Spoken[]): string[] =>

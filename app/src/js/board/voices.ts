@@ -1,7 +1,7 @@
 import { answering } from '../../../core/answers.ts';
 import { asText } from '../../../core/values.ts';
 import { voNeedsGen } from '../../../film/speech/recordings.ts';
-import { castVoice, speakersWithoutVoice, spokenByCast } from '../../../film/speech/speakers.ts';
+import { castVoice, speakersInNarratorsVoice, speakersWithoutVoice, spokenByCast } from '../../../film/speech/speakers.ts';
 import type { Shot } from '../../../project/records.ts';
 import type { VoiceListEntry } from '../../../providers/types.ts';
 import { api } from '../common/api.ts';
@@ -54,10 +54,15 @@ export const linesToSpeak = (shotIds: readonly string[], onlyMissing: boolean): 
 /** What every question about making voices begins with. */
 export const SPENDS = 'This spends your ElevenLabs credits.';
 
-/** What such a question says of those who would stay silent. */
-export function silentTold(lines: readonly Line[], narratorVoiceId?: string): string {
-  const speakers = speakersWithoutVoice(lines, castVoice(openProject(), { narratorVoiceId }));
-  return speakers.length ? ` Nobody speaks for ${speakers.join(', ')}: choose a narrator’s voice, or these lines stay silent.` : '';
+/** What such a question says of those without a voice of their own: they would stay silent, or sound like the narrator and be paid for twice. */
+export function voicelessTold(lines: readonly Line[], narratorVoiceId?: string): string {
+  const film = openProject();
+  const silent = speakersWithoutVoice(lines, castVoice(film, { narratorVoiceId }));
+  if (silent.length) return ` Nobody speaks for ${silent.join(', ')}: choose a narrator’s voice, or these lines stay silent.`;
+  const borrowing = speakersInNarratorsVoice(film, lines);
+  return borrowing.length
+    ? ` In the narrator’s voice, for want of their own: ${borrowing.join(', ')}. Give them voices in Characters first, or their lines are paid for again then.`
+    : '';
 }
 
 /** A voice in a list. Whoever looks for one that speaks German finds it by its flag. */

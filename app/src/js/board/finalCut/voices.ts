@@ -14,7 +14,7 @@ import { linesOf, voicesOf } from '../../common/film/asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
-import { knownVoices, linesRecorded, linesToSpeak, loadVoices, recordLines, silentTold, SPENDS } from '../voices.ts';
+import { knownVoices, linesRecorded, linesToSpeak, loadVoices, recordLines, voicelessTold, SPENDS } from '../voices.ts';
 import { chosenSpeech, control, idsOf, openedDialog, pickedItems, tellIn, type Speech } from './controls.ts';
 import { narratorOptions } from './markup.ts';
 import { hideProgress, isStopped, setProgress, showProgress } from './rendering.ts';
@@ -53,7 +53,7 @@ async function speak(lines: Lines, narratorVoiceId: string, onStep: typeof onSpo
   return run;
 }
 
-const silentIn = ({ shotIds, onlyMissing }: Lines, narratorVoiceId: string): string => silentTold(linesToSpeak(shotIds, onlyMissing), narratorVoiceId);
+const voicelessIn = ({ shotIds, onlyMissing }: Lines, narratorVoiceId: string): string => voicelessTold(linesToSpeak(shotIds, onlyMissing), narratorVoiceId);
 
 const allVoiced = '✓ all VO already voiced (or no VO text)';
 
@@ -137,7 +137,7 @@ const fcGenerateVoices = oneAtATime(async (button: HTMLButtonElement, isAgain = 
     title: `${isAgain ? `RE-MAKE all ${cost.lines}` : `Generate ${cost.lines}`} voice line(s)?`,
     message:
       (isAgain ? 'This REPLACES the existing voices (e.g. to apply new voice settings) and spends credits.' : SPENDS) +
-      silentIn(lines, narratorVoiceId),
+      voicelessIn(lines, narratorVoiceId),
     yes: isAgain ? 'Re-make' : 'Generate',
   });
   if (!isWanted) return;
@@ -211,7 +211,7 @@ export async function makeMissingVoices({ narratorVoiceId, model }: Speech, item
   if (!cost.credits) return SPOKEN;
   const isWanted = await ask({
     title: `Generate ${cost.lines} AI voice line(s) before rendering?`,
-    message: `${SPENDS} Cancel = render without voices.${silentIn(lines, narratorVoiceId)}`,
+    message: `${SPENDS} Cancel = render without voices.${voicelessIn(lines, narratorVoiceId)}`,
     yes: 'Generate',
   });
   if (!isWanted) {

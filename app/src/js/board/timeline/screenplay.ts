@@ -16,7 +16,7 @@ import { theLines } from '../../common/film/asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
-import { recordLines, silentTold, SPENDS } from '../voices.ts';
+import { recordLines, voicelessTold, SPENDS } from '../voices.ts';
 import { desk, deskChanged, editNow, goTo, playheadMoved, record, shotsNow } from './desk.ts';
 import { clipAt } from './model/changes.ts';
 import { baseOf } from './model/clips.ts';
@@ -115,7 +115,7 @@ function agreesTo({ blocks, earlier, missing }: Plan): Promise<boolean> {
   const effect = earlier.some(Boolean)
     ? 'The AUDIO lane has the others already. What it has in another voice, or in earlier words, is replaced.'
     : 'They are laid on the AUDIO lane from the playhead on.';
-  const silent = silentTold(blocks.filter(({ voiceId }) => !voiceId).map(({ speaker, text: vo }) => ({ vo, voSpeaker: speaker })));
+  const silent = voicelessTold(blocks.filter(({ voiceId }) => !voiceId).map(({ speaker, text: vo }) => ({ vo, voSpeaker: speaker })));
   return ask({ title: `Speak ${missing.length} block(s) of narration?`, message: `${effect} ${SPENDS}${silent}`, yes: 'Generate' });
 }
 

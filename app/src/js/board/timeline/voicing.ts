@@ -21,7 +21,7 @@ import { save, saveAll } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { voicesLacking } from '../finalCut/words.ts';
-import { knownVoices, linesRecorded, linesToSpeak, loadVoices, recordLines, silentTold, SPENDS } from '../voices.ts';
+import { knownVoices, linesRecorded, linesToSpeak, loadVoices, recordLines, voicelessTold, SPENDS } from '../voices.ts';
 import { change, desk, deskChanged, editNow, record, shotsNow } from './desk.ts';
 import { lengthOf, measure } from './lengths.ts';
 import { changeSounds } from './model/changes.ts';
@@ -111,7 +111,7 @@ function linesOf(sounds: readonly Sound[], beats: readonly Beat[] = []): Spoken[
   return [...own, ...[...typed, ...beats].map(({ text, speaker }) => ({ vo: text, voSpeaker: speaker }))];
 }
 
-const silentIn = ({ shotIds, typed, beats }: Missing): string => silentTold([...linesToSpeak(shotIds, true), ...linesOf(typed, beats)]);
+const voicelessIn = ({ shotIds, typed, beats }: Missing): string => voicelessTold([...linesToSpeak(shotIds, true), ...linesOf(typed, beats)]);
 
 async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRun> {
   showVoices();
@@ -149,7 +149,7 @@ export async function askForVoices(): Promise<string[] | 'stopped'> {
   }
   const isWanted = await ask({
     title: `Generate ${missing.lines} AI voice line(s) before rendering?`,
-    message: `${SPENDS} Without them the film has the voices that exist.${silentIn(missing)}`,
+    message: `${SPENDS} Without them the film has the voices that exist.${voicelessIn(missing)}`,
     yes: 'Generate',
     no: 'Export without',
   });
@@ -167,7 +167,7 @@ async function narrateAll(): Promise<void> {
   if (!missing.ok) return toast(`VOICE ERROR: ${missing.error}`);
   if (!missing.lines) return toast('✓ Every line of the cut has its voice');
   if (!(await hasKeyFor('voices'))) return;
-  const isWanted = await ask({ title: `Generate ${missing.lines} voice line(s)?`, message: SPENDS + silentIn(missing), yes: 'Generate' });
+  const isWanted = await ask({ title: `Generate ${missing.lines} voice line(s)?`, message: SPENDS + voicelessIn(missing), yes: 'Generate' });
   if (!isWanted) return;
   const run = await speakMissing(missing);
   if (tellRun(run) && run.ok && run.generated) toast(`✓ ${run.generated} voice(s) generated`);
@@ -290,7 +290,7 @@ const mergeBeats = oneAtATime(async (): Promise<void> => {
   const [title, effect] = missing.length
     ? [`Speak ${beats.length} beat(s) in one go each?`, 'One recording takes the place of the lines of each beat.']
     : [`Speak all ${beats.length} beat(s) anew?`, 'Each has its recording already, in the words of its shots.'];
-  const isWanted = await ask({ title, message: `${effect} ${SPENDS}${silentTold(linesOf([], beats))}`, yes: 'Generate' });
+  const isWanted = await ask({ title, message: `${effect} ${SPENDS}${voicelessTold(linesOf([], beats))}`, yes: 'Generate' });
   if (!isWanted) return;
   // Who speaks is read from the film on disk.
   const saved = await saveAll();
@@ -311,7 +311,7 @@ publish({
   async tlSpeakGroup(button: HTMLButtonElement) {
     if (!(await hasKeyFor('voices'))) return;
     const sounds = wholeLines(chosenVoices());
-    const isWanted = await ask({ title: `Regenerate ${sounds.length} voice line(s)?`, message: SPENDS + silentTold(linesOf(sounds)), yes: 'Generate' });
+    const isWanted = await ask({ title: `Regenerate ${sounds.length} voice line(s)?`, message: SPENDS + voicelessTold(linesOf(sounds)), yes: 'Generate' });
     if (isWanted) await working(button, '⏳ Generating…', speakChosen(sounds));
   },
   tlSetSpeaker: setSpeaker,
