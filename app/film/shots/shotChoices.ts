@@ -1,4 +1,4 @@
-import { CAMERA_VIEWS, splitCamera } from '../../core/cameraVocab.ts';
+import { CAMERA_VIEWS, cameraTold, splitCamera } from '../../core/cameraVocab.ts';
 import { asText } from '../../core/values.ts';
 import type { Loose, Shot } from '../../project/records.ts';
 import { shotHasLine } from './paidWork.ts';
@@ -28,19 +28,15 @@ export const BUILTIN_SHOT_TYPES: readonly { code: string; label: string }[] = Ob
   { code: 'HIGH', label: 'High Angle' },
 ]);
 
-/**
- * The one entry of that list that says most of a shot's camera. Loading a film moves a viewpoint out
- * of the size field, where the editor's list puts it.
- */
-export const shotTypeOf = ({ cameraType, view }: { cameraType: string; view?: string }): string =>
-  cameraType || (BUILTIN_SHOT_TYPES.find(({ code }) => code === view)?.code ?? '');
+type Camera = Pick<Shot, 'cameraType' | 'view' | 'angle' | 'vantage'>;
+
+/** What says most of a shot's camera. It need not be in that list: what the shot covers its moment as is told to models, too. */
+export const shotTypeOf = (shot: Camera): string => cameraTold(shot)[0] ?? '';
 
 const isView = (code: string): boolean => CAMERA_VIEWS.some((view) => view === code);
 
 /** Whether a code says something already, and can't be one of the user's own. */
 export const isBuiltinCode = (code: string): boolean => isView(code) || BUILTIN_SHOT_TYPES.some((type) => type.code === code);
-
-type Camera = Pick<Shot, 'cameraType' | 'view' | 'angle'>;
 
 /** Whether the other angles of its moment are staged like a shot. */
 export const isMaster = ({ angle }: Pick<Shot, 'angle'>): boolean => asText(angle).trim().toUpperCase() === 'MASTER';
@@ -51,7 +47,7 @@ export function cameraChosen(chosen: string, shot: Camera): Partial<Camera> {
   // The list showed the viewpoint, so that is what the size was chosen in place of. One of the user's own types would give
   // way to any viewpoint with the next load.
   if (chosen) return { cameraType: chosen, ...((!splitCamera(chosen, '').size || isView(shotTypeOf(shot))) && { view: undefined }) };
-  return { cameraType: '', view: undefined, ...(shot.angle && !isMaster(shot) && { angle: undefined }) };
+  return { cameraType: '', view: undefined, vantage: undefined, ...(shot.angle && !isMaster(shot) && { angle: undefined }) };
 }
 
 /** A cast chosen by hand stays, whatever names the shot's text holds. */

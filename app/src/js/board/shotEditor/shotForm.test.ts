@@ -55,6 +55,7 @@ test('a saved form changes what was typed over and nothing else', () => {
     [{ cameraType: 'WS' }, { cameraType: 'WS', view: undefined }, { cameraType: '', view: 'LOW' }],
     [{ cameraType: '' }, { cameraType: '', view: undefined, angle: undefined }, { view: 'LOW', angle: 'CU' }],
     [{ cameraType: '' }, { cameraType: '', view: undefined }, { angle: 'MASTER' }],
+    [{ cameraType: '' }, { angle: undefined }, { cameraType: '', angle: 'OTS-A' }],
     [{ desc: 'x' }, { desc: 'x', voLines: undefined }, { vo: 'Day.' }],
     [{ desc: 'x' }, { desc: 'x' }, { cameraType: '', view: 'INSERT' }],
   ];
