@@ -65,9 +65,9 @@ test('size and viewpoint of the camera are set apart, and cleared together', () 
     assert.deepEqual(answer.updated, [{ code: 'S01', camera, size: cameraType, view: view ?? '' }]);
     assert.equal(/MASTER of its moment.*: S01/.test(String(answer.note)), camera === 'master');
   }
-  const reverse = filmOf([{ id: 'a', code: 'S01', cameraType: 'CU', angle: 'OTS-A' }]);
+  const reverse = filmOf([{ id: 'a', code: 'S01', cameraType: 'CU', angle: 'OTS-A', vantage: 'from a boat' }]);
   assert.equal((applyShotCamera(reverse, { code: 'S01', camera: '' }, given()).updated as Dict[])[0]!.camera, '(cleared)');
-  assert.deepEqual(each(reverse, 'angle'), [undefined]);
+  assert.deepEqual([...each(reverse, 'angle'), ...each(reverse, 'vantage')], [undefined, undefined]);
   const refusals: [object, RegExp][] = [
     [{ code: 'S01', camera: 'WIDE' }, /^Unknown camera size\(s\): WIDE\. Use one of: ECU, .*, INSERT\.$/],
     [{ edits: [{ code: 'S01', camera: 'CU' }, { code: 'S02' }] }, /S02.*an empty `camera`/],

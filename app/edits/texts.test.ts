@@ -76,11 +76,16 @@ test('whoever writes a prompt hears what else goes out with it', () => {
     { id: 'b', code: 'S02', angle: 'MASTER', motionPrompt: 'Mara raises her glass' },
     { id: 'c', code: 'S03' },
     { id: 'd', code: 'S04', cameraType: 'CU' },
+    { id: 'e', code: 'S05', vantage: 'from a boat', cameraMove: 'push in' },
   ]);
-  const { stays, note } = applyPromptEdits(project, { edits: ['S01', 'S02', 'S03'].map((code) => ({ code, prompt: 'Nobody' })) }, given());
+  const { stays, note } = applyPromptEdits(project, { edits: ['S01', 'S02', 'S03', 'S05'].map((code) => ({ code, prompt: 'Nobody' })) }, given());
   const [first, ...others] = stays as Dict[];
   assert.match(JSON.stringify(first), /^\{"code":"S01","camera":"CU, LOW","staging":"Mara left, .{60,70}…"\}$/);
-  assert.deepEqual(others, [{ code: 'S02', camera: 'MASTER', motion: 'Mara raises her glass' }]);
+  assert.deepEqual(others, [
+    { code: 'S02', camera: 'MASTER', motion: 'Mara raises her glass' },
+    { code: 'S05', camera: 'from a boat', motion: 'Camera move: push in' },
+  ]);
+  assert.match(String(applyMotionEdits(project, { code: 'S05', text: '' }, given()).note), /camera move of the storyboard.*S05 \(push in\)/);
   assert.match(String(note), /set_shot_camera, set_shot_blocking, set_shot_motion/);
   assert.equal(applyPromptEdits(project, { code: 'S03', prompt: 'Nobody' }, given()).note, undefined);
 });

@@ -91,7 +91,7 @@ function setLooks(project: LoadedProject, input: Dict): string[] {
 
 const STAYS =
   'These shots have directions of their own (`stays`): stills follow the camera and the staging where the prompt says otherwise, and clips the motion. Change what ' +
-  'no longer fits before anything is made: set_shot_camera, set_shot_blocking, set_shot_motion; an empty text clears it.';
+  'no longer fits before anything is made: set_shot_camera, set_shot_blocking, set_shot_motion; an empty text clears it, but a camera move of the storyboard gives way only to a motion text.';
 
 export const applyPromptEdits: Edit<TextsSet> = (project, input, given) => {
   const set = setPrompts(project, input, given);
@@ -105,13 +105,23 @@ export const applyPromptEdits: Edit<TextsSet> = (project, input, given) => {
   return { ...set, ...(cineUpdated.length && { cineUpdated }), ...(stays.length && { stays, note: STAYS }) };
 };
 
-export const applyMotionEdits = applyFieldEdits({
+const setMotions = applyFieldEdits({
   field: 'motionPrompt',
   names: ['prompt', 'motion', 'motionPrompt', 'text'],
   english: 'motion prompt',
   canClear: true,
   blankHint: 'Describe the MOTION and the camera move for the clip, or pass an empty text to clear them.',
 });
+
+export const applyMotionEdits: Edit<TextsSet> = (project, input, given) => {
+  const set = setMotions(project, input, given);
+  if (set.error !== undefined) return set;
+  const nameOf = shotNames(project);
+  const moved = boardShots(project)
+    .filter(({ id, motionPrompt, cameraMove }) => set.updatedIds.includes(id) && !motionPrompt && cameraMove)
+    .map((shot) => `${nameOf(shot).code} (${shot.cameraMove})`);
+  return moved.length ? { ...set, note: `Clips now follow the camera move of the storyboard, until a motion text takes its place: ${moved.join(', ')}.` } : set;
+};
 
 export const applyBlockingEdits = applyFieldEdits({
   field: 'blocking',

@@ -8,14 +8,15 @@ import { shotNames } from '../../project/shotNames.ts';
 /** Where a shot plays and from where it is seen: what keeps a room the same from shot to shot. */
 export type Space = { camera?: string; location?: string; beat?: string; beatAnchor?: string };
 
-export const cameraOf = (shot: Shot): string => cameraTold(shot).join(', ');
+export const cameraOf = (shot: Shot): string => [...cameraTold(shot), shot.vantage ?? []].flat().join(', ');
 
 /** What goes out with a shot's words, and counts where these say otherwise. */
 export type Directions = { camera?: string; staging?: string; motion?: string };
 
 export function directionsOf(shot: Shot, longest = Infinity): Directions {
   const camera = cameraOf(shot);
-  const [staging, motion] = [shot.blocking, shot.motionPrompt].map((text) => shortened(text, longest));
+  const move = shot.cameraMove && `Camera move: ${shot.cameraMove}`;
+  const [staging, motion] = [shot.blocking, shot.motionPrompt?.trim() || move].map((text) => shortened(text, longest));
   return { ...(camera && { camera }), ...(staging && { staging }), ...(motion && { motion }) };
 }
 
