@@ -100,6 +100,7 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   'music that was cut where the pictures end goes on ending there': ['A B C', [song(60), 'A C'], 'clip-A 0-3 clip-C 3-6 | n1 0-6'],
   'also where they last longer, as far as its file does': ['A B', [song(8), 'A B C'], 'clip-A 0-3 clip-B 3-6 clip-C 6-9 | n1 0-8'],
   'and end there again when those are shorter once more': ['A B', [song(8), 'A B C', 'A C'], 'clip-A 0-3 clip-C 3-6 | n1 0-6'],
+  'also where it begins later with its picture': ['A B', [song(60), 'C A'], 'clip-C 0-3 clip-A 3-6 | n1 3-6'],
   'a song that is over there by itself stays whole': ['A B', [song(6), 'A'], 'clip-A 0-3 | n1 0-6'],
   'one in several pieces ends within another': ['A400 B300', [song(1300), 'A400'], 'clip-A 0-400 | n1 0-400'],
   'or gets one more': ['A400 B100', [song(1300), 'A400 B100 C200'], 'clip-A 0-400 clip-B 400-500 clip-C 500-700 | n1 0-600 new 600-700'],

@@ -20,12 +20,14 @@ function inPieces(sound: Sound, newId: () => string): Sound[] {
  */
 export function musicToEnd(before: Edit, after: Edit, lengthOf: LengthOf, newId: () => string, isFixed?: (sound: Sound) => boolean): Edit {
   const [was, end] = [before, after].map(({ clips }) => lastEnd(clips)) as [number, number];
-  if (was === end || !end) return after;
+  // Whoever moves the music alone puts it where it is to be.
+  if (before.clips === after.clips || !end) return after;
   const old = new Map(before.audioTracks.map((sound) => [sound.id, sound]));
   const isMeant = (sound: Sound): boolean => {
-    const { id, src, inOffset, duration, endsWithFilm } = sound;
+    const { id, src, startTime, inOffset, duration, endsWithFilm } = sound;
     const [then, length] = [old.get(id), lengthOf(src)];
     if (!length || isSpoken(sound) || isFixed?.(sound) || then?.duration !== duration || then.inOffset !== inOffset) return false;
+    if (was === end && then.startTime === startTime) return false;
     const isCut = inOffset + duration < length - REACH;
     return endOf(then) < was + REACH && (isCut ? endOf(then) > was - REACH : endsWithFilm === true);
   };
@@ -44,7 +46,7 @@ export function musicToEnd(before: Edit, after: Edit, lengthOf: LengthOf, newId:
     const [wanted, most] = [end - last.startTime, lengthOf(last.src)! - last.inOffset];
     const duration = Math.min(wanted, most);
     const volumeKeyframes = fitted(last.volumeKeyframes, last.duration, duration);
-    now.set(last, inPieces({ ...music, duration, volumeKeyframes, ...(wanted > most && { endsWithFilm: true }) }, newId));
+    now.set(last, inPieces({ ...music, duration, volumeKeyframes, ...(wanted > most - REACH && { endsWithFilm: true }) }, newId));
   }
   return now.size ? { ...after, audioTracks: after.audioTracks.flatMap((sound) => now.get(sound) ?? [sound]) } : after;
 }
