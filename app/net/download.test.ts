@@ -64,9 +64,9 @@ test('what stays wrong is told, and the earlier file stays', async (t) => {
     [Array.from({ length: 6 }, () => status(404)), /^Download failed: HTTP 404 — URL: http/],
     [[status(403)], /^Download failed: HTTP 403 — URL: http/],
     [[(response) => void response.end('sorry')], /^Download was only 5 bytes — likely an error/],
-    [[away, away, away, away, away, away], /^Too many redirects \(>5\): http.*\/on$/],
-    [[status(302, { Location: 'http://files.example/x' })], /^Refusing non-HTTPS download: http:$/],
-    [[status(302, { Location: 'https://169.254.169.254/x' })], /^Refusing download from an internal\/private host: 169/],
+    [[away, away, away, away, away, away], /^Too many redirects \(>5\): http.*\/on — URL: http.*\/clip\.mp4$/],
+    [[status(302, { Location: 'http://files.example/x' })], /^Refusing non-HTTPS download: http: — URL: http.*\/clip\.mp4$/],
+    [[status(302, { Location: 'https://169.254.169.254/x' })], /^Refusing download from an internal\/private host: 169.* — URL: http.*\/clip\.mp4$/],
     [always(() => undefined), /^Download timeout \(0s\) — URL: http/, 30],
   ];
   for (const [answers, message, timeoutMs] of cases) {

@@ -60,8 +60,7 @@ async function contentOf(response: IncomingMessage, url: string, timeoutText: st
     if (!isMedia(bytes)) throw passing(`Download was ${textInstead(bytes)} — URL: ${url}`);
     return bytes;
   } catch (error) {
-    if (error instanceof RangeError) throw new Error(`${error.message} — URL: ${url}`, { cause: error });
-    if (response.complete) throw error;
+    if (response.complete || error instanceof RangeError) throw error;
     const text = netErrText(error);
     if (text === timeoutText) throw passing(text, error);
     const declared = Number(response.headers['content-length']);
@@ -126,6 +125,12 @@ async function fetchBytes(web: Web, url: string, { signal, timeoutMs = 60_000 }:
   throw new Error(CANCELLED);
 }
 
+/** The result is paid for, and can still be had at its address. */
+function withAddress(error: unknown, url: string): unknown {
+  const message = messageOf(error);
+  return message === CANCELLED || message.includes('URL: ') ? error : new Error(`${message} — URL: ${url}`, { cause: error });
+}
+
 type Wait = (ms: number) => Promise<void>;
 
 async function fetched<T>(web: Web, url: string, options: Options, write: (bytes: Buffer, wait: Wait) => Promise<T>): Promise<T> {
@@ -134,14 +139,13 @@ async function fetched<T>(web: Web, url: string, options: Options, write: (bytes
   try {
     bytes = isInline ? inlineBytes(url) : await fetchBytes(web, url, options);
   } catch (error) {
-    throw isInline ? new Error(`Failed to save inline image: ${messageOf(error)}`, { cause: error }) : error;
+    throw isInline ? new Error(`Failed to save inline image: ${messageOf(error)}`, { cause: error }) : withAddress(error, url);
   }
   // A cancelled job writes nothing: its film may have been left.
   if (options.signal?.aborted) throw new Error(CANCELLED);
   try {
     return await write(bytes, (ms) => web.wait(ms));
   } catch (error) {
-    // The result is paid for, and can still be had at its address.
     const source = isInline ? '' : `URL: ${url} — `;
     throw new Error(`File write error: ${messageOf(error)} — ${source}${WRITE_ADVICE}`, { cause: error });
   }
