@@ -65,8 +65,8 @@ function endOf(reason: string): number {
 
 /** Why a still or a clip could not be made, in one line. What the user had sent, or calls something, is no sign of the reason. */
 export function friendlyGenError(error: string, sent = ''): string {
-  // A service that has begun may charge for what nobody waits for any more.
-  if (error === CANCELLED) return 'Generation cancelled. It may be billed all the same.';
+  // A service that has begun may charge for what nobody waits for any more, and nobody here knows whether one has.
+  if (error === CANCELLED) return 'Generation cancelled. What was ordered by then may be billed all the same.';
   if (/no project/i.test(error)) return 'No project open.';
   const whole = oneLine(error);
   const end = endOf(whole);

@@ -53,7 +53,7 @@ export async function makeOne({ kind, shotId, words, doing, order, done, failed 
   if (!answer.ok) {
     const reason = answer.error ? friendlyGenError(answer.error, words) : failed;
     if (isTaken(answer.error)) return void tellUntilRead(T(`⚠ ${reason}`));
-    return answer.error === CANCELLED ? toast('Abgebrochen. Berechnet wird es vielleicht trotzdem.') : tellFailure(reason);
+    return answer.error === CANCELLED ? toast(reason) : tellFailure(reason);
   }
   // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.
   if (answer.persistWarning) return void tellUntilRead(T(`⚠ ${answer.persistWarning}`));

@@ -51,7 +51,6 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   ' Clip(s) gehörten zu alten Bildern und liegen jetzt bei den Versionen.': ' clip(s) belonged to old pictures and are among the versions now.',
   ' Endbild(er) gehörten zu alten Bildern und liegen jetzt bei den Versionen.': ' last frame(s) belonged to old pictures and are among the versions now.',
   'Abbrechen — berechnet wird es vielleicht trotzdem': 'Stop it — it may be billed all the same',
-  'Abgebrochen. Berechnet wird es vielleicht trotzdem.': 'Stopped. It may be billed all the same.',
   'Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.':
     'The shot was given something else meanwhile. The new one is among its versions.',
   'Der Farbabgleich war am alten Bild gemessen und ist mit ihm weg.': 'The colour match was measured on the old picture, and is gone with it.',

@@ -3,7 +3,7 @@
  * number. What outside services say stays in their own words.
  */
 export const REASONS: readonly (readonly [english: string, german: string])[] = Object.freeze([
-  ['Generation cancelled. It may be billed all the same.', 'Abgebrochen. Berechnet wird es vielleicht trotzdem.'],
+  ['Generation cancelled. What was ordered by then may be billed all the same.', 'Abgebrochen. Was bis dahin bestellt war, wird vielleicht trotzdem berechnet.'],
   ['No project open.', 'Es ist kein Film offen.'],
   ['Unknown error', 'Unbekannter Fehler'],
   ['API key problem — check your key in Settings → API Keys.', 'Problem mit dem API-Schlüssel — prüfe ihn in den Einstellungen unter API KEYS.'],
