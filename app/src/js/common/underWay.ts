@@ -84,11 +84,16 @@ api.jobsNow().then((now) => isTold || take(now), () => undefined);
 /** Of a batch or a film, how much is at its turn. */
 const placeOf = ({ current, total }: Listed): string => (current && total ? `${current} of ${total}` : '');
 
+function stopTip({ what, stop }: Listed): string {
+  if (stop !== 'now') return 'What is being made now comes to its end';
+  return what === 'film' ? '' : 'It may be billed all the same';
+}
+
 /** One piece of work with the way to stop it. */
 export const workLine = (job: Listed): Markup => html`
   <span class="work-line"><b>${nameOf(job)}</b> ${[codeOf(job), placeOf(job)].filter(Boolean).join(' · ')}
     ${job.stop && html`<button class="button danger" data-click="stopJob" data-a0="s:${job.id}"
-      data-tip="${job.stop === 'now' ? 'It may be billed all the same' : 'What is being made now comes to its end'}"
+      data-tip="${stopTip(job)}"
       ${job.isStopping && 'disabled'}>${job.isStopping ? 'STOPPING…' : 'STOP'}</button>`}</span>`;
 
 export async function stopJob(id: string): Promise<void> {
