@@ -3,6 +3,7 @@ import { messageOf } from '../../../core/answers.ts';
 import { html } from '../../../core/escape.ts';
 import { currentTheme, applyTheme } from '../common/theme.ts';
 import { DEFAULT_QUALITY_BOOST } from '../../../film/imagePrompt/tails.ts';
+import { listedAs } from '../../../providers/modelChoice.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
@@ -119,7 +120,7 @@ export async function fillDefaults(): Promise<void> {
 }
 
 export async function loadImageModels(): Promise<void> {
-  await choose('defaultImageModel', (await api.listImageModels()).map(({ key, label }) => [key, label]));
+  await choose('defaultImageModel', (await api.listImageModels()).map((model) => [model.key, listedAs(model)]));
 }
 
 export const offerPresets = (presets: readonly Choice[]): Promise<void> => choose('defaultPreset', presets);
