@@ -40,7 +40,7 @@ test('a new name goes into the bible and to the lines, whoever wrote them how', 
   const project = film();
   renameCharacter(project, project.characters[0]!, 'Lena');
   assert.deepEqual(bibleOf(project), [BIBLE.replace('MARA VELL', 'Lena'), '- **Lena**: woman']);
-  assert.deepEqual(speakers(project), ['Lena', 'Lena (V.O.)|Lena (V.O.)|TOM|Narrator', 'Lena']);
+  assert.deepEqual(speakers(project), ['Lena', 'LENA (V.O.)|LENA (V.O.)|TOM|Narrator', 'LENA']);
 
   const [, dialogue] = boardShots(project);
   Object.assign(dialogue!, { voAudio: 'b.mp3', voAudioFor: voKeyForShot(dialogue!) });

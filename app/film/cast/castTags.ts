@@ -32,9 +32,11 @@ export function dropCharacters(project: Film, gone: ReadonlySet<string>): void {
 
 const labelsOf = (shot: Shot): string[] => [shot.voSpeaker, ...(shot.voLines ?? []).map(({ speaker }) => speaker), ...speakersRecorded(shot)];
 
-/** Screenplays add to a name how it is heard: "MARA (V.O.)". */
-const newLabel = (label: string, before: string, name: string): string =>
-  nameKey(label) === nameKey(before) ? name : name + (/\s*\([^()]*\)\s*$/.exec(label)?.[0] ?? '');
+/** Screenplays write names in capitals, and add how they are heard: "MARA (V.O.)". */
+function newLabel(label: string, before: string, name: string): string {
+  const written = label !== before && label === label.toUpperCase() ? name.toUpperCase() : name;
+  return nameKey(label) === nameKey(before) ? written : written + (/\s*\([^()]*\)\s*$/.exec(label)?.[0] ?? '');
+}
 
 /**
  * Names somebody of the cast otherwise, also where the film's texts speak of them, unless those may mean a namesake. An
