@@ -36,6 +36,7 @@ test('whatever loses a result that is paid for begins with the number of its job
     [new Error('Poll failed: HTTP 401'), 'Job p-7 — Poll failed: HTTP 401'],
     [new Error('File write error: The disk is full.'), 'File write error: Job p-7 — The disk is full.'],
     [new Error('Too late. Keep this id: p-7'), 'Too late. Keep this id: p-7'],
+    [new Error('Request error: cut off — URL: https://files.example/p-7.jpg'), 'Job p-7 — Request error: cut off — URL: https://files.example/p-7.jpg'],
     [jobFailed('too dark'), 'too dark'],
   ];
   for (const [failure, message] of cases) assert.equal(await after(failure, 'p-7'), message);

@@ -85,7 +85,8 @@ export const orderBytes = (web: Web, sending: Sending, body: Dict, patience: Buy
 
 /** Messages are cut where room is short, and are sorted by how they begin. */
 const withJob = (message: string, id: string): string => {
-  if (message.includes(id)) return message;
+  // The address of a result may hold the number too, and tells nobody what it is.
+  if (message.replace(/https?:\S+/g, '').includes(id)) return message;
   const [, opening = '', rest] = /^(File write error: )?(.*)$/s.exec(message)!;
   return `${opening}Job ${id} — ${rest}`;
 };
