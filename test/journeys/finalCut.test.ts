@@ -59,9 +59,12 @@ async function probe(film: string): Promise<{ frames: number; streams: string[] 
 
 test('without any key the sample film becomes a film, as long as its style says', async (t) => {
   const { app, choose, click, film, folder, notice, page } = await editing(t);
-  assert.match(await page.$eval('.modal-foot', ({ textContent }) => textContent), /8 still-only shots\s*≈ 0m 40s/);
+  const figures = (): Promise<string> => page.$eval('.modal-foot', ({ textContent }) => textContent);
   await choose('fc-res', '854x480');
+  await choose('fc-cut', 'action');
+  assert.match(await figures(), /≈ 0m [12]\ds/);
   await choose('fc-cut', 'uniform');
+  assert.match(await figures(), /8 still-only shots\s*≈ 0m 40s/);
   app.dialogs.answers.push(film);
   await click('[data-click=startFinalCut]');
   await notice(/^✓ EDITING DONE — 0 clips \+ 8 stills · 40s$/);

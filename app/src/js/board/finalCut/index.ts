@@ -1,5 +1,6 @@
 import { answering, CANCELLED } from '../../../../core/answers.ts';
 import { learnedKey } from '../../../../film/cutting/cutStyles.ts';
+import { applyCutTemplate } from '../../../../film/cutting/cutTemplates.ts';
 import { frameOf } from '../../../../film/shape.ts';
 import { gatherItems } from '../../../../render/cutItems.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
@@ -23,13 +24,20 @@ let learning = '';
 
 const loadStyles = (): Promise<LearnedCutStyle[]> => api.listCutStyles().catch(() => openedDialog()?.data.styles.slice() ?? []);
 
+/** The style gives the shots their lengths, and lines take time only where somebody hears or reads them. */
+function showRuntime(): void {
+  const { layers, cutTemplate, subtitles, speech } = readWish();
+  const items = pickedItems(layers).map((item) => (subtitles || speech ? item : { ...item, vo: '' }));
+  control('fc-runtime').textContent = runtimeLabel(applyCutTemplate(items, cutTemplate).items);
+}
+
 function fcUpdatePickerSummary(): void {
   const layers = selectedLayers();
   const items = pickedItems(layers);
   const clips = items.filter(({ video }) => video).length;
   control('fc-cnt-clips').textContent = String(clips);
   control('fc-cnt-stills').textContent = String(items.length - clips);
-  control('fc-runtime').textContent = runtimeLabel(items);
+  showRuntime();
   control('fc-pick-summary').textContent = items.length
     ? `${items.length} shot(s) from ${layers.size} layer(s) will be assembled.`
     : '⚠ Nothing selected — tick at least one layer.';
@@ -48,12 +56,14 @@ function fcOnCutChange(): void {
   const { value } = control('fc-cut');
   control('fc-cut-hint').textContent = cutHint(value, styles);
   control('fc-loudness').checked = evensLoudness(templateFor(value, styles));
+  showRuntime();
 }
 
 /** What is heard or read needs its time, whatever the style says of lengths. */
 function fcOnLinesChange(): void {
   const { subtitles, speech } = readWish();
   control('fc-lines-hint').hidden = !subtitles && !speech;
+  showRuntime();
 }
 
 function showLearning(): void {
