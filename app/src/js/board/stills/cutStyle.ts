@@ -13,6 +13,6 @@ export function chooseCutStyle(key: string): void {
   film.cutGenre = key;
   if (next === undefined || !boardShots(film).some(({ src }) => src)) return;
   const look = listStyleLooks().find((one) => one.key === next);
-  const told = `ℹ New pictures and clips will have ${look ? `the ${look.label} look` : 'no genre’s look'} from now on, since this film has none of its own.`;
-  toast(`${told} Choose one as “Visual look” where you generate pictures.`, READING_MS);
+  const told = `ℹ New pictures and clips will have ${look ? `the ${look.label} look` : 'no genre’s look'} from now on, since this film has no “Visual look” of its own.`;
+  toast(`${told} Choose one where you generate pictures.`, READING_MS);
 }
