@@ -112,6 +112,7 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
     'A:2 B:2>A C:2', [(edit) => move(edit, { ids: ids('C'), by: -3.5 }), home],
     'clip-A 0-5 clip-C 5-8 / clip-B 2.5-5 | voice-A 0-2 voice-B 2.5-4.5 voice-C 5-7',
   ],
+  'over a shot that was lifted, too, they stay': ['A B C>B D', [(edit) => move(edit, { ids: ids('B'), by: 0, up: 1 }), home], 'clip-A 0-6 clip-D 6-9 / clip-B 3-6 clip-C 4.5-6'],
   'on a locked track they stay': ['A B C>B D', [shorter('A', 1), (edit, { sources }) => insertsLaidBack(edit, sources, ({ track }) => track === 1)], 'clip-A 0-1 clip-B 1-4 clip-D 4-7 / clip-C 4.5-6'],
   'music of more than ten minutes is dragged in one go': [
     'A400 B400 C400', [music(1300), (edit) => move(edit, { ids: ids('n2'), by: 5 })], 'clip-A 0-400 clip-B 400-800 clip-C 800-1200 | n1 5-605 n2 605-1205 n3 1205-1305',

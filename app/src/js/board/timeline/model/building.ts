@@ -104,6 +104,9 @@ export function strayed(edit: Edit, sources: readonly Source[], isFixed?: IsFixe
   const pictures = byShot(baseOf(edit));
   const pictureOf = finder(base, sources);
   const voices = byShot(edit.audioTracks.filter(({ src, shotId }) => src && shotId));
+  const above = new Set(overlaysOf(edit).map(({ shotId }) => shotId));
+  // Where its shot was lifted, it would come to lie over another one.
+  const isLifted = (id: string): boolean => above.has(id) && !pictures.has(id);
   const isWithin = (clip: Clip, picture: Clip): boolean => clip.startTime > picture.startTime - NEAR && endOf(clip) < endOf(picture) + NEAR;
   const isAtOnce = (one: Sound, other: Sound): boolean => one.startTime < endOf(other) - NEAR && endOf(one) > other.startTime + NEAR;
   const isAway = (anchorId: string, clips: readonly Clip[]): boolean => {
@@ -114,7 +117,7 @@ export function strayed(edit: Edit, sources: readonly Source[], isFixed?: IsFixe
   };
   return [...byShot(overlaysOf(edit))].flatMap(([id, clips]) => {
     const anchorId = anchors.get(id);
-    return anchorId && base.length && isAway(anchorId, clips) ? clips.slice(0, 1).filter((clip) => !isFixed?.(clip)) : [];
+    return anchorId && base.length && !isLifted(anchorId) && isAway(anchorId, clips) ? clips.slice(0, 1).filter((clip) => !isFixed?.(clip)) : [];
   });
 }
 
