@@ -33,7 +33,7 @@ export const REACH: readonly ReachRow[] = Object.freeze([
 
   // Script, storyboard and project
   ...by('import_script', 'ai:generateStoryboard'),
-  ...without(GRUND.INTERN, 'ai:countScriptInFilm', 'ai:findScriptBegun', 'ai:scriptInHandSince', 'ai:applyToProject', 'ai:createNewProjectFromStoryboard'),
+  ...without(GRUND.INTERN, 'ai:countScriptInFilm', 'ai:findScriptBegun', 'ai:scriptInHand', 'ai:applyToProject', 'ai:createNewProjectFromStoryboard'),
   ...by('import_storyboard_pdf', 'storyboardPdf:import'),
   ...without(GRUND.INTERN, 'pdf:prepareImages', 'project:load', 'project:save', 'project:saveChanges', 'video:lineSeconds'),
   ...by('create_project', 'projects:createNew'),

@@ -23,7 +23,7 @@ import { aloneWithScript, countInFilm, inHandSince, isForShots, storyIntoFilm } 
 import { scriptReader } from './storyboard/scriptReader.ts';
 import type { GeneratedAnswer, Manner, PartOf, StoryboardWish } from './types.ts';
 
-type StoryboardMember = 'aiGenerateStoryboard' | 'countScriptInFilm' | 'findScriptBegun' | 'scriptInHandSince' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
+type StoryboardMember = 'aiGenerateStoryboard' | 'countScriptInFilm' | 'findScriptBegun' | 'scriptInHand' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
 
 const STILL_MADE = 'Generation is still running. Wait for it to finish or stop it before replacing the storyboard.';
 
@@ -36,6 +36,9 @@ async function keepPart(folder: string, { script, index, storyboards }: PartOf, 
 /** From a script to the board: the breakdown itself, and its way into a film. */
 export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
   const { database, jobs, platform, session, userData, web } = studio;
+
+  /** Why a part didn't come that was ordered last: its page may have gone by then. */
+  let lastFailure = { script: '', error: '' };
 
   const promptOf = ({ customPrompt, presetId }: StoryboardWish): string =>
     typeof customPrompt === 'string' ? customPrompt : (getPreset(presetFolder(studio), textOrEmpty(presetId))?.systemPrompt ?? '');
@@ -72,6 +75,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
         const answer = await read(job);
         // Kept before anybody else may read the same, and also for a page that has gone meanwhile.
         if (answer.ok) await keepPart(folder, of, mannerOf({ ...wish, systemPrompt, targetSec: of.targetSec }), answer.storyboard);
+        lastFailure = { script: of.script, error: answer.ok || answer.error === CANCELLED ? '' : answer.error };
         return answer;
       });
     },
@@ -89,7 +93,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
       return { manner, storyboards: storyboardsIn(partsOfScript({ ...manner, script }), answers), keptAt };
     },
 
-    scriptInHandSince: async (script) => inHandSince({ jobs }, script) ?? null,
+    scriptInHand: async (script) => ({ since: inHandSince({ jobs }, script), error: lastFailure.script === script ? lastFailure.error : '' }),
 
     async aiApplyToProject(storyboard, mode, script) {
       if (mode === 'newProject') return { ok: true, mode };

@@ -179,6 +179,36 @@ test('a part that comes when its page has gone is found there, and the rest is r
   assert.equal(asked.length, 6);
 });
 
+test('why a script could not be read is told also where its page has gone meanwhile', async (t) => {
+  const { app, page, asked, begin, click, press, reply, text, title } = await desk(t);
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  const [early, late] = [gate(), gate()];
+  reply(/SKRIPT/, { refused: true, until: early.opened }, { text: 'No idea.', until: late.opened });
+  const script = screenplay(1);
+  const leave = async (): Promise<void> => {
+    await app.go('storyboard');
+    await page.waitForSelector('.card');
+  };
+  await begin(script);
+  await click('#ai-go');
+  await until('it is asked for', () => asked.length === 1);
+  await leave();
+  early.open();
+  await until('it has failed', async () => !(await app.api('scriptInHand', script)).since);
+  await press('openAiImport');
+  await title('ERROR');
+  assert.match(await text('#ai-run'), /declined/);
+
+  await click('[data-click=retryFailedChunks]');
+  await until('it is asked for again', () => asked.length === 2);
+  await leave();
+  await press('openAiImport');
+  await title('GENERATING');
+  late.open();
+  await title('ERROR');
+  assert.match(await text('#ai-run'), /JSON/);
+});
+
 test('reading goes on without its dialog, stops behind the part under way, and goes on again', async (t) => {
   const { app, page, folder, asked, begin, click, describe, notice, press, reply, text, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');

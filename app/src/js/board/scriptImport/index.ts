@@ -98,7 +98,7 @@ function ticking<T>(reading: Promise<T>): Promise<T> {
 }
 
 async function follow(run: Run, since: number): Promise<void> {
-  await ticking(waitForOthers(run, since));
+  run.error = await ticking(waitForOthers(run, since));
   await catchUp(run);
   if (!hasComeIn(run, await countInFilm(run.input))) {
     await keepRun(run);
@@ -112,8 +112,9 @@ async function follow(run: Run, since: number): Promise<void> {
 
 /** What has become of a script since the board was left. Whatever is in hand is shown until it has come. */
 async function takeUp(run: Run): Promise<void> {
-  const since = await api.scriptInHandSince(scriptOf(run.input));
+  const { since, error } = await api.scriptInHand(scriptOf(run.input));
   await catchUp(run);
+  run.error ||= error;
   if (since && missingParts(run).length) void follow(run, since);
 }
 

@@ -97,12 +97,16 @@ export const unreadParts = ({ storyboards }: Run): number[] => [...storyboards.k
 /** No part begins any more; the one at the service is paid for, and comes to its end. */
 export const stopReading = (): void => void (isStopping = true);
 
-/** An earlier visit to the board may have ordered a part, or another door may have the script in hand: ends once that has ended. */
-export async function waitForOthers(run: Run, since: number): Promise<void> {
+/** An earlier visit to the board may have ordered a part, or another door may have the script in hand: answers, once that has ended, why it failed. */
+export async function waitForOthers(run: Run, since: number): Promise<string> {
   const [total, missing] = [run.wanted.length, missingParts(run)];
   underWay = { index: missing[0]!, done: total - missing.length, total, since, isForOthers: true };
   try {
-    while (await api.scriptInHandSince(scriptOf(run.input))) await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+    for (;;) {
+      const { since: isInHand, error } = await api.scriptInHand(scriptOf(run.input));
+      if (!isInHand) return error;
+      await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+    }
   } finally {
     underWay = undefined;
   }
