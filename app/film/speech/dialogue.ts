@@ -67,9 +67,11 @@ export const spokenIn = (text: string): Spoken => spokenBy(parseVoDialogue(text)
 /** How something is said may stand behind a name: "MARA (softly)". */
 const bare = (speaker: string): string => speaker.replace(/\([^)]*\)/g, '').trim();
 
+/** What stands for the narrator in front of a line. */
+export const isNarratorsName: IsName = (speaker) => /^(?:narrator|erz(?:ä|ae)hler(?:in)?|voice[- ]?over|v\.?\s?o\.?|off)$/i.test(speaker);
+
 /** Whether the narrator or somebody of the cast is called so. */
-const isKnown = (cast: readonly Character[]): IsName => (speaker) =>
-  /^(?:narrator|erzähler(?:in)?)$/i.test(bare(speaker)) || Boolean(personCalled(cast, speaker));
+const isKnown = (cast: readonly Character[]): IsName => (speaker) => isNarratorsName(bare(speaker)) || Boolean(personCalled(cast, speaker));
 
 /** In texts that came from elsewhere whoever is written in capitals speaks, too. */
 export const isSpeaker = (cast: readonly Character[]): IsName => (speaker) => {

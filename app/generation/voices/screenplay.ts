@@ -1,5 +1,5 @@
 import { refuse, type Answer } from '../../core/answers.ts';
-import { isSpeaker, namedLine } from '../../film/speech/dialogue.ts';
+import { isNarratorsName, isSpeaker, namedLine } from '../../film/speech/dialogue.ts';
 import { isSceneHeading } from '../../intake/script/scenes.ts';
 import type { Character, VoiceLine } from '../../project/records.ts';
 import type { NarrationBlock } from './types.ts';
@@ -7,10 +7,14 @@ import type { NarrationBlock } from './types.ts';
 /** Reads from a screenplay which of its lines are spoken, without asking anybody. */
 
 /** A name that opens a speech is known by its mark in parentheses: titles stand in capitals too. */
-const MARK = /\(\s*(v\.?\s*o\.?|o\.?\s*s\.?|cont['’]?d|forts)\s*\)/i;
+const MARK = /\(\s*(v\.?\s*o\.?|o\.?\s*[sc]\.?|off|cont['’]?d|forts\.?)\s*[,)]/i;
 /** Narrators are never seen, and need none. */
-const NARRATOR = /^(?:NARRATOR|ERZ(?:Ä|AE)HLER(?:IN)?|VOICE[- ]?OVER)\s*:?$/;
-const isCue = (text: string): boolean => MARK.test(text) || NARRATOR.test(text);
+const isMarked = (name: string): boolean => MARK.test(name) || isNarratorsName(name);
+function isCue(text: string): boolean {
+  const name = text.replace(/\s*:$/, '');
+  // A list of the cast names the narrator as well.
+  return MARK.test(text) || (isNarratorsName(name) && (name !== text || name === name.toUpperCase()));
+}
 
 /** "Fade away, then" is said by somebody: an instruction to the editor stands in capitals, or ends with a colon. */
 const TRANSITION = /^(?:FADE|CUT TO|CUT(?=:)|SMASH|DISSOLVE|MATCH)\b[^\p{Ll}]*(?:$|:)|^(?:[Ff]ade|[Cc]ut|[Ss]mash|[Dd]issolve|[Mm]atch)\b[^.!?]*:$/u;
@@ -20,8 +24,6 @@ const REMARK = /^(?:\([^)]*\)|\[[^\]]*\])$/;
 const OPENS_REMARK = /^(?:\([^)]*|\[[^\]]*)$/;
 
 type Cast = readonly Character[];
-
-const isMarked = (name: string): boolean => isCue(name.toUpperCase());
 
 /** A speech may begin beside its name, and how it is said may stand between them: "MARA (V.O.): (softly) Wait." */
 const besideName = (text: string, cast: Cast): VoiceLine | undefined =>
@@ -60,12 +62,15 @@ function kindsOf(lines: readonly string[], cast: Cast): Kind[] {
   });
 }
 
-export const linesOf = (script: string): string[] => script.split(/\r?\n/);
+/** Without what Markdown and Fountain make bold, or it would be read out. */
+export const linesOf = (script: string): string[] =>
+  script.normalize().replace(/(?<![\p{L}\d*])(\*{1,3})(?=\S)([^*\n]*[^*\s])\1/gu, '$2').split(/\r?\n/);
 
 export const mayBeSpoken = (line: string): boolean => ['words', 'spoken cue', 'spoken name'].includes(kindOf(line, []));
 
 /** A name that opens a speech has no mark where it is heard in the picture. */
-const UNMARKED = /^(?=.{1,40}$)[^\p{Ll}]*\p{Lu}[^\p{Ll}]*(?<![.!?…,;:–-])$/u;
+const UNMARKED = /^(?=.{1,40}$)[^\p{Ll}]*\p{Lu}[^\p{Ll}]*(?<![.!?…,;–-])$/u;
+const isName = (text: string, cast: Cast): boolean => UNMARKED.test(text) || (text.endsWith(':') && isSpeaker(cast)(text.slice(0, -1)));
 
 const nameIn = (cue: string): string => cue.replace(/\(.*|:.*/, '').trim();
 
@@ -94,7 +99,7 @@ function isSpeechApart(written: readonly Written[], cue: number): boolean | unde
   const next = rest.slice(end).find((kind) => kind !== 'empty');
   if (IS_TEXT.includes(next)) return true;
   // Scenes stand apart in any text.
-  return next && IS_TEXT.includes(above) ? false : undefined;
+  return IS_TEXT.includes(above) ? false : undefined;
 }
 
 /**
@@ -149,7 +154,7 @@ export function speechesIn(lines: readonly string[], cast: Cast, named?: Readonl
     } else if (kind === 'words') {
       const isFirst = number === 0 || ['empty', 'heading', 'transition', 'page break'].includes(kinds[number - 1]!);
       const mayOpen = isDense ? !isNamed : isFirst && !isMarked;
-      if (mayOpen && UNMARKED.test(words)) speech = open(nameIn(words));
+      if (mayOpen && isName(words, cast)) speech = open(nameIn(words));
       else if (isMarked || isNamed) speech.lines.push({ number, words });
     }
   }

@@ -210,7 +210,8 @@ test('the narration of a screenplay is spoken block by block', async (t) => {
   // Empty lines are left where a page ended, or a scene.
   const texts = [copied, `THE SEA\n\n${copied}\nEXT. QUAY - DAY\nA gull.`, `${copied}\n\nShe waits.`, `${copied}\n\nEXT. QUAY - DAY\nA gull.\n\nINT. HALL - NIGHT\nSteps.`];
   const onlyScenesApart = ['KITCHEN', 'QUAY'].map((place) => `INT. ${place} - NIGHT\nMara waits.\nNARRATOR (V.O.)\nIt began.\nShe leaves.`).join('\n\n');
-  for (const text of [...texts, onlyScenesApart]) assert.match(JSON.stringify(await generateNarration({ scriptText: text })), /no empty lines/);
+  const lastBelowText = `INT. HALL - NIGHT\nNARRATOR (V.O.)\nIt began.\n\n${onlyScenesApart.split('\n\n')[1]}\n`;
+  for (const text of [...texts, onlyScenesApart, lastBelowText]) assert.match(JSON.stringify(await generateNarration({ scriptText: text })), /no empty lines/);
 
   const line = gate();
   providers.next('order', { until: line.opened });
