@@ -92,7 +92,7 @@ const IS_TEXT: readonly (Written | undefined)[] = [...OPENS_SPEECH, 'words', 're
 /** Whether empty lines set the speech below a marked name apart; nothing where it tells neither way. */
 function isSpeechApart(written: readonly Written[], cue: number): boolean | undefined {
   const above = written[cue - 1];
-  const rest = written.slice(cue + 1);
+  const rest: Written[] = [...written.slice(cue + 1), 'empty'];
   const end = rest.findIndex((kind) => ENDS_SPEECH.includes(kind));
   if (above === 'empty') return true;
   if (rest[end] !== 'empty') return OPENS_SPEECH.includes(rest[end]!) ? false : undefined;
