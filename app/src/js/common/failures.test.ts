@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { failureOf, friendlyGenError } from './failures.ts';
+import { failureOf, friendlyGenError, isTaken } from './failures.ts';
 
 test('the words of a provider tell what to do about a failure', () => {
   const cases: [said: string, told: RegExp][] = [
@@ -17,6 +17,8 @@ test('the words of a provider tell what to do about a failure', () => {
     ['Job 7f3a — Download failed: HTTP 403 — URL: https://files.example/7f3a.jpg', /^It is made and paid for/],
     ['Job 7f3a — Request error: fetch failed — URL: https://files.example/7f3a.jpg — host: files.example', /^It is made and paid for/],
     ['Job 7f3a — Request error: fetch failed — host: files.example', /^The order may be billed/],
+    ['AI matte failed: Job 7f3a — Download failed: HTTP 403 — URL: https://files.example/7f3a.mp4', /^It is made and paid for/],
+    ['AI matte failed: cancelled', /^Generation cancelled\./],
     ['getaddrinfo ENOTFOUND api.example.com', /^Network problem/],
     ['File write error: The disk is full. — pause the network drive', /^The result could not be written to disk/],
     ['Job 40312 has no result', /^Job 40312 has no result$/],
@@ -25,6 +27,16 @@ test('the words of a provider tell what to do about a failure', () => {
     ['', /^Unknown error$/],
   ];
   for (const [said, told] of cases) assert.match(friendlyGenError(said), told, said);
+});
+
+test('what can still be had at a service must not be missed', () => {
+  for (const reason of [
+    'AI merge failed: Job 7f3a — Download failed: HTTP 403',
+    'File write error: Job 7f3a — The disk is full.',
+    'S02: Job 7f3a — Download failed: HTTP 403',
+    'kie.ai poll timeout — 240s. The job is still running at kie.ai and will be billed. Keep this id to fetch it later: 7f3a',
+  ]) assert.ok(isTaken(reason), reason);
+  assert.ok(!isTaken('Job 40312 has no result'));
 });
 
 test('what a provider quotes of the prompt is no reason', () => {

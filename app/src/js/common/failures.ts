@@ -11,12 +11,18 @@ const QUOTED_WORDS = 3;
 const KEY = 'API key problem — check your key in Settings → API Keys.';
 const CREDIT = 'Out of credits / quota — top up at your provider.';
 
+/** The main process names some work before the reason, which alone says what to do. */
+const reasonIn = (error: string): string => error.replace(/^AI (matte|merge) failed: /, '');
+
+/** How a message tells that a service has taken the order, or may have. */
+const TAKEN = /\bJob \S+ — |still running at|may have arrived/;
+
 /** What a provider's words mean to the user; the first that fits counts. */
 const CATEGORIES: readonly (readonly [sign: RegExp, message: string])[] = [
   [/^File write error/, 'The result could not be written to disk — free some space or check the drive.'],
   // To try again at once would buy it twice.
   [/^Job \S+ — .*\bURL: /s, 'It is made and paid for, but could not be fetched — save it from its address before you order again.'],
-  [/^Job \S+ — |still running at|may have arrived/, 'The order may be billed — look at your provider before you order again.'],
+  [TAKEN, 'The order may be billed — look at your provider before you order again.'],
   [
     /nsfw|moderat|content policy|content filter|flagged|safety|sensitive|prohibited|restricted|disallow|violat/i,
     "⚠ Blocked by the model's content filter — rephrase the prompt or try another model. A retry often works.",
@@ -64,15 +70,16 @@ function endOf(reason: string): number {
 }
 
 /** Why a still or a clip could not be made, in one line. What the user had sent, or calls something, is no sign of the reason. */
-export function friendlyGenError(error: string, sent = ''): string {
+export function friendlyGenError(told: string, sent = ''): string {
+  const error = reasonIn(told);
   // A service that has begun may charge for what nobody waits for any more, and nobody here knows whether one has.
   if (error === CANCELLED) return 'Generation cancelled. What was ordered by then may be billed all the same.';
   if (/no project/i.test(error)) return 'No project open.';
   const whole = oneLine(error);
   const end = endOf(whole);
   const reason = whole.length > end ? `${whole.slice(0, end)}…` : whole;
-  const told = withoutQuotes(withoutNames(error), sent);
-  const message = CATEGORIES.find(([sign]) => sign.test(told))?.[1];
+  const signs = withoutQuotes(withoutNames(error), sent);
+  const message = CATEGORIES.find(([sign]) => sign.test(signs))?.[1];
   return message ? `${message}  ·  Reason: ${reason}` : reason || 'Unknown error';
 }
 
@@ -91,13 +98,13 @@ export function failuresByReason(failed: readonly Failure[], reasonOf: (failure:
 /** Why some work failed, behind its name; the main process may have said that already. */
 export const failureOf = (work: string, reason: string): string => `${work} failed: ${reason.replace(`${work} failed: `, '') || 'unknown'}`;
 
-/** Whether a service had taken the order by then. What is paid for can still be had there, so nobody may miss it. */
-export const isTaken = (error: string): boolean => /^(File write error: )?Job \S+ — /.test(error);
+/** What is paid for can still be had at its service, so nobody may miss that. */
+export const isTaken = (error: string): boolean => TAKEN.test(error);
 
 /** Tells it long enough to be read, since it may have been billed. */
 export function tellGenError(error: string, sent?: string, work?: string): void {
   const reason = friendlyGenError(error, sent);
-  if (error === CANCELLED) return toast(reason, READING_MS);
+  if (reasonIn(error) === CANCELLED) return toast(reason, READING_MS);
   const words = work ? failureOf(work, reason) : reason;
   const tell = isTaken(error) ? tellUntilRead : toast;
   tell(isErrorNotice(words) ? words : `✕ ${words}`);

@@ -2,10 +2,10 @@ import { html, type Markup } from '../../../core/escape.ts';
 import { signal } from '../../../core/signal.ts';
 import type { Ended, Listed } from '../../../jobs/jobs.ts';
 import { api } from './api.ts';
-import { friendlyGenError } from './failures.ts';
+import { friendlyGenError, isTaken } from './failures.ts';
 import { publish } from './operations.ts';
 import { ask } from './questions.ts';
-import { toast } from './toast.ts';
+import { tellUntilRead, toast } from './toast.ts';
 
 /**
  * What is being made for the open film, whoever has ordered it. It goes on when its page is left, and whichever page is
@@ -76,7 +76,9 @@ function wordsOn(end: Ended): string {
 api.onJobsChanged(({ now, ended }) => {
   isTold = true;
   take(now);
-  if (ended) toast(wordsOn(ended), READING_MS);
+  if (!ended) return;
+  const tell = [ended.error ?? '', ...ended.notices].some(isTaken) ? tellUntilRead : toast;
+  tell(wordsOn(ended), READING_MS);
 });
 // What has changed since the question is newer than its answer.
 api.jobsNow().then((now) => isTold || take(now), () => undefined);
