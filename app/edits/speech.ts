@@ -167,7 +167,9 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
   };
 };
 
-export const VOICES_UNKNOWN = 'The voices of the ElevenLabs account could not be fetched just now. Try again in a moment.';
+export const VOICES_UNKNOWN =
+  'The voices of the ElevenLabs account could not be fetched just now. Try again in a moment; when they stay away, ElevenLabs may refuse the key, which the user ' +
+  'changes in Settings → API Keys.';
 
 type Voice = Pick<VoiceRow, 'voice_id' | 'name'>;
 
