@@ -465,6 +465,10 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await click('.modal.small .modal-foot [data-click=closeDialog]');
 
   await click('[data-click=tlPaste]');
+  await app.page.locator('#tl-sm-text').fill('NARRATOR\nLine 0.');
+  await click('[data-click=tlNarrate]');
+  await app.page.waitForFunction(() => document.querySelector('.modal.small')?.textContent.includes('heard twice: S01'));
+  await click('.modal.small .modal-foot [data-click=closeDialog]');
   await app.page.locator('#tl-sm-text').fill('NARRATOR (V.O.)\nThe sea was calm.\n\nNARRATOR (V.O.)\nNobody knew why.');
   const narrated = async () => (await sounds()).filter(({ shotId }) => !shotId);
   providers.next('order', {}, { status: 401, body: { detail: { status: 'quota_exceeded', message: 'No credits left' } } });

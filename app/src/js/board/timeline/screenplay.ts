@@ -1,9 +1,11 @@
+import { someOf } from '../../../../core/count.ts';
 import { html } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { oneLine } from '../../../../core/values.ts';
 import { readersVoice } from '../../../../film/speech/speakers.ts';
 import { narrationIn } from '../../../../generation/voices/screenplay.ts';
 import type { NarrationBlock, VoProgress } from '../../../../generation/voices/types.ts';
+import { knownAs } from '../../../../project/shotNames.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
@@ -104,6 +106,14 @@ function planOf(spoken: readonly NarrationBlock[]) {
 
 type Plan = ReturnType<typeof planOf>;
 
+/** Many scripts give the narrator's lines to shots, which speak them already. */
+function twiceTold(blocks: Plan['blocks']): string {
+  const [shots, voiceOf] = [shotsNow(), readersVoice(openProject())];
+  const speaking = baseOf(editNow()).flatMap(({ shotId }) => shots.get(shotId) ?? []).filter(({ vo, voSpeaker }) =>
+    vo.trim() && blocks.some(({ text, voiceId }) => voiceId === voiceOf(voSpeaker) && oneLine(text).includes(oneLine(vo))));
+  return speaking.length ? ` ⚠ Lines that shots speak themselves would be heard twice: ${someOf(speaking.map(knownAs))}.` : '';
+}
+
 function agreesTo({ blocks, earlier, missing }: Plan): Promise<boolean> {
   if (!missing.length) {
     return ask({
@@ -116,7 +126,7 @@ function agreesTo({ blocks, earlier, missing }: Plan): Promise<boolean> {
     ? 'The AUDIO lane has the others already. What it has in another voice, or in earlier words, is replaced.'
     : 'They are laid on the AUDIO lane from the playhead on.';
   const silent = voicelessTold(blocks.filter(({ voiceId }) => !voiceId).map(({ speaker, text: vo }) => ({ vo, voSpeaker: speaker })));
-  return ask({ title: `Speak ${missing.length} block(s) of narration?`, message: `${effect} ${SPENDS}${silent}`, yes: 'Generate' });
+  return ask({ title: `Speak ${missing.length} block(s) of narration?`, message: `${effect} ${SPENDS}${silent}${twiceTold(blocks)}`, yes: 'Generate' });
 }
 
 /** Lays each recording where it belongs, all of them as one step. */
