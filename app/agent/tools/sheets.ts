@@ -7,7 +7,7 @@ import { untaggedCast } from '../../film/cast/castTags.ts';
 import { sumOf } from '../../generation/runs/client.ts';
 import { objectionToSheet } from '../../generation/sheets/index.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
-import { forgetOpenSheets, planSheet, planTold, sheetPrice, type SheetPlan } from '../../generation/sheets/plan.ts';
+import { forgetOpenSheets, planForAgent, planTold, sheetPrice, type SheetPlan } from '../../generation/sheets/plan.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
 import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -77,7 +77,7 @@ async function planned(folder: string, kind: SheetKind, entries: readonly Entry[
   const isAlike = (one: Entry) => (other: Entry) => one.name === other.name && one.concept === other.concept;
   for (const [index, entry] of entries.entries()) {
     const nth = entries.slice(0, index).filter(isAlike(entry)).length;
-    const plan = await planSheet(folder, { kind, ...entry, beginsAtFront: true, nth });
+    const plan = await planForAgent(folder, { kind, ...entry, beginsAtFront: true, nth });
     if (!plan.ok) return plan.error;
     all.push({ ...entry, nth, plan });
   }

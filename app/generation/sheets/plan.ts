@@ -5,7 +5,7 @@ import { isDict, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
 import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { isCoverSheet, sheetIn } from '../../film/cast/sheetPictures.ts';
-import { nameKey, personMeant, placeMeant, refuseSharedNames } from '../../project/names.ts';
+import { nameKey, peopleIn, personMeant, placeMeant, refuseSharedNames } from '../../project/names.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Location } from '../../project/records.ts';
 import { forgetSheets, keptSheets } from './kept.ts';
@@ -174,6 +174,16 @@ export async function planSheet(folder: string, wished: SheetCall): Promise<Shee
   const isFirstAdded = named.length > 0 && ((kind === 'character' && beginsAtFront) || (seed && !seedImage));
   const views = isFirstAdded ? viewsOf(kind, [firstViewOf(kind), ...named]) : wanted;
   return { ok: true, owner, views, seedImage: seed, count: views.length - Number(Boolean(seed)), call, wish };
+}
+
+/** The same for agents: nobody of the cast joins it a second time because a call describes them and names nobody. */
+export async function planForAgent(folder: string, wished: SheetCall): Promise<SheetPlan | Refusal> {
+  const plan = await planSheet(folder, wished);
+  if (!plan.ok || plan.owner || wished.name || wished.kind === 'location') return plan;
+  const { characters } = await loadProject(folder);
+  const [described, ...others] = new Set(peopleIn(textOrEmpty(wished.concept), characters));
+  if (!described || others.length) return plan;
+  return refuse(`The description names “${described.name}”, who is in the cast. Say in \`name\` whose sheet it is: theirs, or that of somebody new, who needs another name.`);
 }
 
 /** What pictures of a sheet cost: its first view is made from words, and all others from that. */

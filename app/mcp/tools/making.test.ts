@@ -312,6 +312,10 @@ test('whoever has a character drawn hears of all shots that name them without a 
   models.reply(/return STRICT JSON/, { text: JSON.stringify({ name: 'Ann', description: 'a woman in grey' }) });
   const sheet = await call('generate_character_sheet', { concept: 'a woman in grey', name: 'Ann', model: MODEL, views: ['front'], confirm: true });
   assert.deepEqual(sheet.untagged, shots.map(({ code }) => code), JSON.stringify(sheet));
+  const unnamed = { concept: 'Ann in a red coat', model: MODEL };
+  assert.match(String((await call('generate_character_sheet', unnamed)).error), /names “Ann”, who is in the cast/);
+  assert.equal((await call('generate_character_sheet', { ...unnamed, name: 'Ann' })).whose, 'new sheet for Ann');
+  assert.equal((await call('generate_character_sheet', { ...unnamed, name: 'Anna' })).whose, undefined);
 });
 
 test('an act is exported under its agent’s name, cut hard and told as it is', async (t) => {

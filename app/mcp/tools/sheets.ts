@@ -5,7 +5,7 @@ import { hundredths } from '../../core/rounding.ts';
 import { untaggedCast } from '../../film/cast/castTags.ts';
 import { objectionToSheet } from '../../generation/sheets/index.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
-import { planSheet, planTold, sheetPrice } from '../../generation/sheets/plan.ts';
+import { planForAgent, planTold, sheetPrice } from '../../generation/sheets/plan.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
 import { viewsOf } from '../../generation/sheets/views.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -64,7 +64,7 @@ const sheetTool = (kind: SheetKind) =>
       const [concept, seedImage] = [wish.concept?.trim() ?? '', wish.seedImage?.trim() ?? ''];
       if (!concept && !seedImage) return { error: KINDS[kind].nothing };
       const asked = { kind, name: name.trim(), concept, views: wanted, seedImage, size };
-      const plan = await planSheet(film.folder, asked);
+      const plan = await planForAgent(film.folder, asked);
       if (!plan.ok) return plan;
       const { views, owner, joins, count } = plan;
       const project = await loadProject(film.folder);
