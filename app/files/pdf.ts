@@ -85,8 +85,13 @@ export async function withPdf<T>(
 
 export const countPages = (bytes: Uint8Array): Promise<number> => withPdf(bytes, async ({ numPages }) => numPages, { withoutPictures: true });
 
-/** A piece of text as the reader finds it; the last two numbers of `transform` are its place. */
-export type TextItem = { str: string; width: number; transform: number[]; hasEOL: boolean };
+export type Matrix = readonly number[];
+
+export const combined = ([a = 1, b = 0, c = 0, d = 1, e = 0, f = 0]: Matrix, [g = 1, h = 0, i = 0, j = 1, k = 0, l = 0]: Matrix): Matrix =>
+  [a * g + c * h, b * g + d * h, a * i + c * j, b * i + d * j, a * k + c * l + e, b * k + d * l + f];
+
+/** A piece of text as the reader finds it; the last two numbers of `transform` are its place from the top left, however the page is turned. */
+export type TextItem = { str: string; width: number; transform: Matrix; hasEOL: boolean };
 
 const MOST_TEXT = 5_000_000;
 
@@ -96,13 +101,14 @@ const MOST_TEXT = 5_000_000;
  */
 export async function textItems(page: PDFPageProxy, { before = 0, includeMarkedContent = false } = {}): Promise<TextItem[]> {
   const items: TextItem[] = [];
+  const toPage = page.getViewport({ scale: 1 }).transform;
   const reader = (page.streamTextContent({ includeMarkedContent }) as ReadableStream<{ items: (TextItem | object)[] }>).getReader();
   for (let length = before; ; ) {
     const { done, value } = await reader.read();
     if (done) return items;
     for (const item of value.items) {
       if (!('str' in item)) continue;
-      items.push(item);
+      items.push({ ...item, transform: combined(toPage, item.transform) });
       length += item.str.length;
     }
     if (length > MOST_TEXT) {

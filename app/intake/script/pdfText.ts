@@ -17,7 +17,7 @@ function linesOf(items: readonly TextItem[]): Line[] {
     const left = transform[4] ?? 0;
     // A line stands where its first words do; the items between words may belong to the next.
     if (!line && str.trim()) {
-      lines.push((line = { text: str, left, bottom: transform[5] ?? 0, size }));
+      lines.push((line = { text: str, left, bottom: -(transform[5] ?? 0), size }));
     } else if (line) {
       const isGap = str === ' ' && width > 2 * size;
       // A page number at the right may be written before the title at the left.

@@ -61,13 +61,18 @@ test('a text file is read in the character set it was saved in, and not changed 
   for (const [name, bytes, expected] of cases) assert.equal(await parseScript(written(name, bytes)), expected, name);
 });
 
-test('a PDF gives the words of its script, its paragraphs apart', async () => {
-  const path = written('script.pdf', pdf(
+test('a PDF gives the words of its script, its paragraphs apart, also from pages that were turned', async () => {
+  const file = pdf(
     [['(AIRPORT)', 800], ['(INT. HALLE - TAG)', 740], ['(Anna wartet)', 716], ['(am Fenster.)', 704], ['(1)', 30]],
     [['(AIRPORT)', 800], ['(ANNA)', 740], ['<65E5672C>', 728], ['(2)', 30]],
     [['(AIRPORT)', 800], ['(Ende.)', 740], ['(3)', 30]],
-  ));
-  assert.equal(await parseScript(path), 'INT. HALLE - TAG\n\nAnna wartet\nam Fenster.\n\nANNA\n日本\n\nEnde.');
+  );
+  const turned = file
+    .replace(/1 0 0 1 (\d+) (\d+) Tm/g, (_, x: string, y: string) => `0 1 -1 0 ${842 - Number(y)} ${x} Tm`)
+    .replaceAll('/MediaBox[0 0 595 842]', '/Rotate 90/MediaBox[0 0 842 595]');
+  for (const [name, content] of [['script.pdf', file], ['turned.pdf', turned]] as const) {
+    assert.equal(await parseScript(written(name, content)), 'INT. HALLE - TAG\n\nAnna wartet\nam Fenster.\n\nANNA\n日本\n\nEnde.', name);
+  }
 });
 
 test('a PDF printed by a browser, its headers written last, reads the same on every page', async () => {
