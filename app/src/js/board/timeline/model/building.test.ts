@@ -132,8 +132,10 @@ test('every line lies under its shot, with its latest recording', () => {
 
 test('words typed onto a clip are said until its shot says something else', () => {
   const shots = shotsOf(recorded('A'));
-  const laid = layVoices(editOf({ clips: 'A 0-3' }), shots, lengthOf);
+  const voiced = layVoices(editOf({ clips: 'A 0-3' }), shots, lengthOf);
+  const laid = { ...voiced, subtitles: cuesFromVoices(voiced, shots, numbering()) };
   const typed = setSound(laid.audioTracks[0]!, 'line', 'Otherwise.', shots)(laid);
+  assert.deepEqual(typed.subtitles?.map(({ text }) => text), ['Otherwise.']);
   const spoken = speakAnew(typed, 'voice-A', { src: 'paid.mp3', duration: 3 }, shots);
   const older = { ...spoken, audioTracks: spoken.audioTracks.map(({ voTextFor: _, ...sound }) => sound) };
   const pieces = cutAt(spoken, new Set(['voice-A']), 1, numbering());

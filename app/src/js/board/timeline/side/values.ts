@@ -2,6 +2,7 @@ import { uid } from '../../../../../core/ids.ts';
 import type { SubtitleCue } from '../../../../../project/records.ts';
 import { changeClips, changeCues, changeSounds, move, trim, withPieces } from '../model/changes.ts';
 import { withLength, withSpeed, type Clip, type Edit, type Sound } from '../model/clips.ts';
+import { followVoices } from '../model/cues.ts';
 import { withFade } from '../model/fades.ts';
 import { sayingInstead, type Shots } from '../model/voices.ts';
 
@@ -30,7 +31,7 @@ export function setClip(clip: Clip, name: string, text: string): (edit: Edit) =>
 
 export function setSound(sound: Sound, name: string, text: string, shots: Shots): (edit: Edit) => Edit {
   const ids = new Set([sound.id]);
-  if (name === 'line') return (edit) => changeSounds(edit, ids, (one) => sayingInstead(one, text, shots));
+  if (name === 'line') return (edit) => followVoices(edit, changeSounds(edit, ids, (one) => sayingInstead(one, text, shots)), shots, uid);
   const value = numberIn(text);
   if (Number.isNaN(value)) return (edit) => edit;
   if (name === 'start') return (edit) => move(edit, { ids, by: value - sound.startTime });
