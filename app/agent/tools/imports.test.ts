@@ -84,7 +84,7 @@ test('a script becomes shots with codes of their own, and each shot finds its sc
   assert.deepEqual([action.card.chunks, action.card.scenesPicked, action.card.sceneTotal, asked.length], [4, 3, 3, 0]);
   const { codes: told, ...result } = await action.run();
   assert.deepEqual(result, { imported: true, addedActs: 3, shots: 9, mode: 'append' });
-  assert.deepEqual([asked.length, refusals], [4, []]);
+  assert.deepEqual([asked.length, refusals, asked[0]!.body.model], [4, [], action.card.model]);
   const film = await now();
   const codes = boardShots(film).map(({ code }) => code);
   assert.deepEqual(told, codes.slice(-9), 'its shots are told by the names they have here');

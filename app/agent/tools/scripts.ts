@@ -12,6 +12,7 @@ import { listScenes, pickScenes, sceneTexts, type DetectedFilm } from '../../int
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
 import { distinctShotSceneNums, matchScreenplayToShots } from '../../intake/storyboardPdf/attach.ts';
 import { boardShots } from '../../project/boardOrder.ts';
+import { claudeModel, isClaudeKey } from '../../llm/claudeModels.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject } from '../../project/records.ts';
 import { numberedAsBefore } from '../../project/scenes.ts';
@@ -167,7 +168,8 @@ export const importScript: PaidTool = async (input, turn, studio) => {
           film: typeof input.film === 'number' ? input.film : null,
           chars: script.length,
           preset: presetSaying(presets, systemPrompt).name,
-          model,
+          // An older key leads to the model that took its place.
+          model: isClaudeKey(model) ? claudeModel(model, model).id : model,
           lang,
           scenesPicked: listScenes(script).length,
           sceneTotal,
