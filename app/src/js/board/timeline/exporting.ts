@@ -28,7 +28,7 @@ import { askForVoices } from './voicing.ts';
 
 const DONE_MS = 12_000;
 
-const HARD_CUTS = `\nHard cuts in place of dissolves: those need at most ${MOST_TRANSITIONED} shots, none of them with a time curve, and no black between or behind them.`;
+const HARD_CUTS = `\nHard cuts in place of dissolves: those need at most ${MOST_TRANSITIONED} shots, none of them shorter than 5 frames or with a time curve, and no black between or behind them.`;
 
 /** Also a film that was begun elsewhere, or before the board was left. */
 const rendering = (): Listed | undefined => underWay().find(({ what }) => what === 'film');
