@@ -144,6 +144,7 @@ test('words typed onto a clip are said until its shot says something else', () =
     [spoken, { voAudio: 'again.mp3', voSpeaker: 'Mara' }, ['Otherwise. paid.mp3 3']],
     [spoken, corrected, ['Corrected. A.mp3 2']],
     [spoken, { ...corrected, voAudio: 'again.mp3' }, ['Corrected. again.mp3 1']],
+    [spoken, { ...corrected, vo: 'Otherwise.' }, ['Otherwise. paid.mp3 3']],
     [typed, corrected, ['Corrected. A.mp3 2']],
     [pieces, corrected, ['Corrected. A.mp3 2']],
     [older, corrected, ['Otherwise. paid.mp3 3']],

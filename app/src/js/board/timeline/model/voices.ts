@@ -1,6 +1,6 @@
 import { LONGEST_SECONDS } from '../../../../../core/lengths.ts';
 import { voReadSeconds } from '../../../../../film/cutting/cutTemplates.ts';
-import { voKey } from '../../../../../film/speech/recordings.ts';
+import { voKey, voNeedsGen } from '../../../../../film/speech/recordings.ts';
 import { isSameSpeaker, partsOf } from '../../../../../film/speech/speakers.ts';
 import { MOST_SOUNDS } from '../../../../../project/normalForm/timeline.ts';
 import type { Shot } from '../../../../../project/records.ts';
@@ -32,13 +32,17 @@ export function sayingInstead({ voTextFor: _, ...sound }: Sound, text: string, s
   return { ...sound, voText, ...(voText && shot && { voTextFor: voKey(shot.vo) }) };
 }
 
+/** Whether words that were typed onto a clip, and spoken, are what its shot says by now, and has no recording of. */
+const isSpokenForShot = ({ src, voText }: Sound, shot: Shot): boolean =>
+  voText === shot.vo.trim() && src !== '' && src !== shot.voAudio && voNeedsGen(shot);
+
 /** Typed words hold until their shot says something else than it did then. */
 function withLinesOfShots(edit: Edit, shots: Shots): Edit {
   const corrected = (sound: Sound): Sound => {
     const shot = shots.get(sound.shotId);
     if (!shot || !sound.voText || sound.beatId || sound.voTextFor === voKey(shot.vo)) return sound;
     // Older films don't tell what it said.
-    return sayingInstead(sound, sound.voTextFor ? '' : sound.voText, shots);
+    return sayingInstead(sound, sound.voTextFor && !isSpokenForShot(sound, shot) ? '' : sound.voText, shots);
   };
   const audioTracks = edit.audioTracks.map(corrected);
   return audioTracks.every((sound, i) => sound === edit.audioTracks[i]) ? edit : { ...edit, audioTracks };
