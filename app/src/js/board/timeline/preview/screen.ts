@@ -1,4 +1,6 @@
 import { byId } from '../../../common/elements.ts';
+import { showGrade } from '../../grading/asInFilm.ts';
+import { gradeFor } from '../../grading/preview.ts';
 import { findShot } from '../../lookups.ts';
 import { toSrc } from '../../media.ts';
 import { opacityAt, ownVolumeAt, pace, playingAt, sourceTime, type Picture, type Programme } from '../model/programme.ts';
@@ -12,7 +14,7 @@ import { playerOf, type Player } from './media.ts';
 const AHEAD = 3;
 const MOST_IDLE = 4;
 
-type Slot = { address: string; element: HTMLElement; player?: Player<HTMLVideoElement>; picture?: Picture };
+type Slot = { address: string; element: HTMLElement; effects: HTMLElement; player?: Player<HTMLVideoElement>; picture?: Picture };
 
 let slots: Slot[] = [];
 /** Looks again whether the pictures are there. */
@@ -46,7 +48,8 @@ function tellLost(pictures: readonly Picture[]): void {
 
 function make(address: string, isVideo: boolean): Slot {
   const element = document.createElement(isVideo ? 'video' : 'img');
-  const slot: Slot = { address, element };
+  const effects = document.createElement('div');
+  const slot: Slot = { address, element, effects };
   if (element instanceof HTMLVideoElement) {
     element.playsInline = true;
     element.disablePictureInPicture = true;
@@ -64,11 +67,12 @@ function make(address: string, isVideo: boolean): Slot {
     // Before it is due: a large still takes longer than a frame.
     element.decode().catch(() => undefined);
   }
-  byId('tl-screen').append(element);
+  byId('tl-screen').append(element, effects);
   return slot;
 }
 
 function end(slot: Slot): void {
+  slot.effects.remove();
   if (slot.player) slot.player.end();
   else slot.element.remove();
 }
@@ -96,7 +100,11 @@ function assign(pictures: readonly Picture[]): Map<Picture, Slot> {
     if (!slots.includes(slot)) slots.push(slot);
     take(picture, slot);
   }
-  for (const [picture, slot] of given) slot.picture = picture;
+  for (const [picture, slot] of given) {
+    // Each change of the film makes its pictures anew.
+    if (slot.picture !== picture) showGrade(slot.element, slot.effects, gradeFor(findShot(picture.shotId) ?? {}));
+    slot.picture = picture;
+  }
   const idle = [...free].sort((a, b) => Number(isVisible(a)) - Number(isVisible(b)));
   for (const { player } of idle) player?.show(player.element.currentTime);
   const old = new Set(idle.slice(0, Math.max(0, idle.length - MOST_IDLE)));
