@@ -1,5 +1,5 @@
 /** Who is no character goes unnamed. */
-const NARRATOR = /narrat|erzähl|\bvoice ?over\b|^vo$/i;
+const NARRATOR = /narrat|erzähl|\bvoice[- ]?over\b|^vo$/i;
 
 /** What is read of a subtitle: who speaks, and the words. */
 export const subtitleText = ({ text, speaker }: { text: string; speaker: string }): string =>

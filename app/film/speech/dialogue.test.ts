@@ -40,6 +40,7 @@ test('names are taken out of lines that came from elsewhere, and other words bef
     ['Jonas: Where?\nMARA: Down.', 'Jonas', 'Where?\nDown.', 2],
     ['NARRATOR: Night.', '', 'Night.'],
     ['Erzähler: Nacht.', 'Erzähler', 'Nacht.'],
+    ['Off-Stimme: Nacht.', 'Off-Stimme', 'Nacht.'],
     ['MARA (softly):\nWe go down.', 'MARA (softly)', 'We go down.'],
     ['One thing is sure:\nshe lied.', '', 'One thing is sure:\nshe lied.'],
     ['MARA: Listen:\nJonas: No.', 'MARA', 'Listen:\nNo.', 2],

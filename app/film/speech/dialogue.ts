@@ -68,7 +68,7 @@ export const spokenIn = (text: string): Spoken => spokenBy(parseVoDialogue(text)
 const bare = (speaker: string): string => speaker.replace(/\([^)]*\)/g, '').trim();
 
 /** What stands for the narrator in front of a line. */
-export const isNarratorsName: IsName = (speaker) => /^(?:narrator|erz(?:ä|ae)hler(?:in)?|voice[- ]?over|v\.?\s?o\.?|off)$/i.test(speaker);
+export const isNarratorsName: IsName = (speaker) => /^(?:narrator|erz(?:ä|ae)hler(?:in)?|voice[- ]?over|off-?stimme|v\.?\s?o\.?|off)$/i.test(speaker);
 
 /** Whether the narrator or somebody of the cast is called so. */
 const isKnown = (cast: readonly Character[]): IsName => (speaker) => isNarratorsName(bare(speaker)) || Boolean(personCalled(cast, speaker));

@@ -1,16 +1,16 @@
 import { nameKey, normalizeSpeaker, personCalled } from '../../project/names.ts';
-import { voDialogueOf, type Spoken } from './dialogue.ts';
+import { isNarratorsName, voDialogueOf, type Spoken } from './dialogue.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 
 /** Which voice speaks a line. */
 
-/** Labels that mean narration, and nobody of the cast. */
-const NARRATOR_RE = /narrat|erzähl|erzaehl|voice over|voiceover|off-stimme|offstimme|^(vo|v\.o\.|off)$/i;
+/** Labels that hold one of these mean narration, and nobody of the cast. */
+const NARRATOR_RE = /narrat|erzähl|erzaehl|voice ?over|off-?stimme/i;
 
 /** Whether a line is the narrator's; one without a speaker is. */
 export function isNarrator(speaker: string): boolean {
   const name = normalizeSpeaker(speaker);
-  return !name || NARRATOR_RE.test(speaker.trim()) || NARRATOR_RE.test(name);
+  return !name || isNarratorsName(name) || NARRATOR_RE.test(speaker) || NARRATOR_RE.test(name);
 }
 
 export type Voices = {

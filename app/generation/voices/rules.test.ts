@@ -19,7 +19,7 @@ test('each speaker has their voice, however a screenplay names them', () => {
     lena: ['LENA (V.O.)', "Lena (CONT'D)", 'LENA CONT’D', 'LENA V. O.', 'lena_', 'LENA O.S.'],
     noor: ['NOOR', 'Noor Reed (V.O.)'],
     warden: ['THE WARDEN', 'The Warden (whispers)'],
-    narrator: ['', ' ', 'NARRATOR', 'Erzähler', 'V.O.', 'vo', 'OFF', 'Off-Stimme', '(V.O.)', 'Nobody', 'Voss'],
+    narrator: ['', ' ', 'NARRATOR', 'Erzähler', 'V.O.', 'vo', 'OFF', 'Off-Stimme', 'Voice-Over', '(V.O.)', 'Nobody', 'Voss'],
   };
   for (const [expected, speakers] of Object.entries(cases)) {
     for (const speaker of speakers) assert.equal(voice(speaker), expected, speaker);

@@ -36,7 +36,7 @@ test('subtitles are written as players read them', () => {
     '1\n00:00:00,000 --> 00:00:01,500\nMARA (V.O.): Go on. Now.\n\n2\n00:00:00,000 --> 00:00:01,500\nNight.\n',
   );
   const isNamed = (speaker: string): boolean => cuesToSrt([cue('Night.', speaker)]).includes(': Night.');
-  assert.deepEqual(['Narrator', 'VOICEOVER', 'voice over', 'VO', 'V.O.', 'OFF'].map(isNamed), [false, false, false, false, true, true]);
+  assert.deepEqual(['Narrator', 'VOICEOVER', 'voice over', 'Voice-Over', 'VO', 'V.O.', 'OFF'].map(isNamed), [false, false, false, false, false, true, true]);
   assert.doesNotMatch(cuesToSrt([cue('Night.', 'MARA')], { speaker: false }), /MARA/);
   assert.deepEqual(
     [6.9996, -3, NaN, 3723.5, 360_000].map(secToSrtTime),
