@@ -24,10 +24,15 @@ const videoRow = ({ key, label, family, mode, needsFirstFrame, cost, defaultReso
 });
 
 const VOICES_LAST_MS = 120_000;
-type VoicesKnown = { apiKey: string; at: number; voices: readonly VoiceRow[] };
+/** The voices of an account as they were last told. */
+type VoicesKnown = {
+  apiKey: string;
+  at: number;
+  voices: readonly VoiceRow[];
+  /** Whoever asks while somebody waits hears the same answer, and the sooner for it. */
+  asked?: Promise<readonly VoiceRow[]> | undefined;
+};
 const voicesKnown = new WeakMap<object, VoicesKnown>();
-/** Whoever asks while somebody waits hears the same answer, and the sooner for it. */
-const voicesAsked = new WeakMap<object, { apiKey: string; voices: Promise<readonly VoiceRow[]> }>();
 
 /** A slow service keeps nobody waiting; what it answers after that is known the next time. */
 const VOICES_WITHIN_MS = 3000;
@@ -36,18 +41,14 @@ const VOICES_WITHIN_MS = 3000;
 export async function knownVoices(machine: Machine, withinMs = VOICES_WITHIN_MS): Promise<readonly VoiceRow[]> {
   const apiKey = loadProviderKey(machine, 'elevenlabs');
   if (!apiKey) return [];
-  const known = voicesKnown.get(machine);
-  const before = known?.apiKey === apiKey ? known : undefined;
-  if (before && Date.now() - before.at <= VOICES_LAST_MS) return before.voices;
-  const older = before?.voices ?? [];
-  const underWay = voicesAsked.get(machine);
-  const asked = underWay?.apiKey === apiKey ? underWay : { apiKey, voices: listVoices(machine.services, apiKey) };
-  if (asked !== underWay) {
-    voicesAsked.set(machine, asked);
-    const end = (): unknown => voicesAsked.get(machine) === asked && voicesAsked.delete(machine);
-    void asked.voices.then((voices) => voicesKnown.set(machine, { apiKey, at: Date.now(), voices })).then(end, end);
-  }
-  return Promise.race([asked.voices.catch(() => older), wait(withinMs, older, { ref: false })]);
+  const before = voicesKnown.get(machine);
+  const known: VoicesKnown = before?.apiKey === apiKey ? before : { apiKey, at: 0, voices: [] };
+  voicesKnown.set(machine, known);
+  if (Date.now() - known.at <= VOICES_LAST_MS) return known.voices;
+  known.asked ??= listVoices(machine.services, apiKey)
+    .then((voices) => Object.assign(known, { at: Date.now(), voices }).voices, () => known.voices)
+    .finally(() => (known.asked = undefined));
+  return Promise.race([known.asked, wait(withinMs, known.voices, { ref: false })]);
 }
 
 /** The voices as tools are told of them. */
