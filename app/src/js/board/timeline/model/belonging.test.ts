@@ -4,7 +4,7 @@ import { editOf, numbering, shotsOf, writtenEdit } from '../../../../../../test/
 import { applyCutTemplate, lineSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import { applyPlan, planItems } from './autoCut.ts';
 import { inLineWith, insertsLaidBack, resetToStoryboard, spokenAgain, type Film } from './building.ts';
-import { changeClips, changeSounds, move, remove } from './changes.ts';
+import { changeClips, changeSounds, cutAt, move, remove } from './changes.ts';
 import { lastEnd, type Edit } from './clips.ts';
 import { copyOf, paste } from './copies.ts';
 import { cuesFromVoices, withKept } from './cues.ts';
@@ -38,7 +38,7 @@ const fit: Step = (edit, { shots }) => fitToVoices(edit, undefined, undefined, s
 const reset: Step = (edit, { sources }) => resetToStoryboard(edit, sources);
 const subtitles: Step = (edit, { shots }) => ({ ...edit, subtitles: cuesFromVoices(edit, shots, numbering()) });
 const merge: Step = (edit, { shots }) => mergeBeat(edit, spokenBeats(edit, shots)[0]!, 'beat', 5, shots, () => 'beat');
-const music = (duration: number): Step => (edit) => laySounds(edit, 0, [{ src: 'music', duration }], numbering());
+const music = (duration: number): Step => (edit) => laySounds(edit, 0, [{ src: `music ${duration}`, duration }], numbering());
 /** A song of so many seconds that was cut where the pictures end. */
 const song = (seconds: number): Step => (edit) => laySounds(edit, 0, [{ src: `song ${seconds}`, duration: lastEnd(edit.clips) }], numbering());
 const shorter = (name: string, duration: number): Step => (edit) => changeClips(edit, ids(name), (clip) => ({ ...clip, duration }));
@@ -101,6 +101,7 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   'also where they last longer, as far as its file does': ['A B', [song(8), 'A B C'], 'clip-A 0-3 clip-B 3-6 clip-C 6-9 | n1 0-8'],
   'and end there again when those are shorter once more': ['A B', [song(8), 'A B C', 'A C'], 'clip-A 0-3 clip-C 3-6 | n1 0-6'],
   'also where it begins later with its picture': ['A B', [song(60), 'C A'], 'clip-C 0-3 clip-A 3-6 | n1 3-6'],
+  'unless it only was cut there, and goes on': ['A B', [music(60), (edit) => cutAt(edit, ids('n1'), 6, () => 'rest'), 'A B C'], 'clip-A 0-3 clip-B 3-6 clip-C 6-9 | n1 0-6 rest 6-60'],
   'a song that is over there by itself stays whole': ['A B', [song(6), 'A'], 'clip-A 0-3 | n1 0-6'],
   'one in several pieces ends within another': ['A400 B300', [song(1300), 'A400'], 'clip-A 0-400 | n1 0-400'],
   'or gets one more': ['A400 B100', [song(1300), 'A400 B100 C200'], 'clip-A 0-400 clip-B 400-500 clip-C 500-700 | n1 0-600 new 600-700'],

@@ -29,7 +29,8 @@ export function musicToEnd(before: Edit, after: Edit, lengthOf: LengthOf, newId:
     if (!length || isSpoken(sound) || isFixed?.(sound) || then?.duration !== duration || then.inOffset !== inOffset) return false;
     if (was === end && then.startTime === startTime) return false;
     const isCut = inOffset + duration < length - REACH;
-    return endOf(then) < was + REACH && (isCut ? endOf(then) > was - REACH : endsWithFilm === true);
+    const isOver = endOf(then) < was + REACH && (isCut ? endOf(then) > was - REACH : endsWithFilm === true);
+    return isOver && !after.audioTracks.some((next) => pieceBefore(next, after.audioTracks) === sound);
   };
   const now = new Map<Sound, Sound[]>();
   for (const sound of after.audioTracks.filter(isMeant)) {
