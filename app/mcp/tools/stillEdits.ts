@@ -43,7 +43,7 @@ export const stillEditTools = [
       confirm: confirmSchema,
     },
     asOne: ({ shot, code, instruction, change, edit, prompt, withCharacterRefs = false, adopt = true, ...rest }) => ({
-      ...rest, withCharacterRefs, adopt, shot: shotNamed({ shot, code }), instruction: instruction || change || edit || prompt,
+      ...rest, withCharacterRefs, adopt, shot: shotNamed({ shot, code }), instruction: instructionIn({ instruction, change, edit, prompt }),
     }),
     async run(args, { film, machine, purse, stopped }) {
       const { folder } = film;
