@@ -22,7 +22,7 @@ export function asText(value: unknown): string {
   return Array.isArray(value) ? value.map(asText).join(',') : '';
 }
 
-/** Without letters that are others in capitals: whoever shouts writes ß as SS. Some systems take umlauts apart. */
+/** One spelling for ß, which is SS in capitals, for İ, which gets longer in small letters, and for umlauts, which some systems take apart. */
 export const plainLetters = (text: string): string => text.normalize('NFC').replace(/[ßẞ]/g, 'ss').replaceAll('İ', 'I');
 
 /** A text as it is compared with others. */

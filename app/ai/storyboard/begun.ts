@@ -52,7 +52,7 @@ export async function goOnWith(folder: string, script: string, wish: Partial<Man
 export const keepBegun = (folder: string, script: string, manner: Manner, answers: readonly unknown[]): Promise<void> =>
   keepAside({ ...placeOf(folder, script), print: manner }, answers);
 
-/** Called once the script is in a film. */
+/** For a script that is in a film by now, or of which nothing came. */
 export async function forgetBegun(folder: string, script: string): Promise<void> {
   await forgetAside(placeOf(folder, script));
   await forgetAside(lookAside(folder, script));

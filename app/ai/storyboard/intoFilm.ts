@@ -83,7 +83,7 @@ const refuseElsewhere = async (folder: string): Promise<Refusal | null> =>
     ? refuse('Another copy of the studio works on this film now, so nothing further was read. Open the film again to go on here.')
     : null;
 
-/** Why nothing is ordered for a film that the answer could not be written into. What is paid for needs less room. */
+/** Why nothing is ordered for a film that the answer could not be written into. What is paid for already may still fit. */
 export async function refuseOrder(folder: string): Promise<Refusal | null> {
   const noRoom = await noRoomIn(folder);
   return noRoom ? refuse(noRoom) : refuseElsewhere(folder);

@@ -8,7 +8,7 @@ import { shotNames } from '../../project/shotNames.ts';
 /** Where a shot plays and from where it is seen: what keeps a room the same from shot to shot. */
 export type Space = { camera?: string; location?: string; beat?: string; beatAnchor?: string };
 
-export const cameraOf = (shot: Shot): string => [...cameraTold(shot), shot.vantage ?? []].flat().join(', ');
+export const cameraOf = (shot: Shot): string => [...cameraTold(shot), shot.vantage].filter(Boolean).join(', ');
 
 /** What goes out with a shot's words, and counts where these say otherwise. */
 export type Directions = { camera?: string; staging?: string; motion?: string };

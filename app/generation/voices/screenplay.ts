@@ -9,7 +9,7 @@ import type { NarrationBlock } from './types.ts';
 /** A name that opens a speech is known by its mark in parentheses: titles stand in capitals too. */
 const MARK = /\(\s*(v\.?\s*o\.?|o\.?\s*[sc]\.?|off|cont['’]?d|forts\.?)\s*[,)]/i;
 /** Narrators are never seen, and need none. */
-const isMarked = (name: string): boolean => MARK.test(name) || isNarratorsName(name);
+const hasMark = (name: string): boolean => MARK.test(name) || isNarratorsName(name);
 function isCue(text: string): boolean {
   const name = text.replace(/\s*:$/, '');
   // A list of the cast names the narrator as well.
@@ -27,7 +27,7 @@ type Cast = readonly Character[];
 
 /** A speech may begin beside its name, and how it is said may stand between them: "MARA (V.O.): (softly) Wait." */
 const besideName = (text: string, cast: Cast): VoiceLine | undefined =>
-  namedLine(text.replace(/:\s*(?:\([^)]*\)|\[[^\]]*\])\s*/, ': ').trim(), (name) => isMarked(name) || isSpeaker(cast)(name));
+  namedLine(text.replace(/:\s*(?:\([^)]*\)|\[[^\]]*\])\s*/, ': ').trim(), (name) => hasMark(name) || isSpeaker(cast)(name));
 
 /** Those that are spoken hold a name and its first words. */
 type Kind = 'empty' | 'cue' | 'spoken cue' | 'spoken name' | 'page break' | 'heading' | 'transition' | 'remark' | 'words';
@@ -36,7 +36,7 @@ function kindOf(line: string, cast: Cast): Kind {
   const text = line.trim();
   if (!text) return 'empty';
   const beside = besideName(text, cast);
-  if (beside && isMarked(beside.speaker)) return 'spoken cue';
+  if (beside && hasMark(beside.speaker)) return 'spoken cue';
   if (isCue(text)) return 'cue';
   if (PAGE_BREAK.test(text)) return 'page break';
   if (isSceneHeading(text)) return 'heading';

@@ -127,7 +127,8 @@ const sheetTool = (kind: SheetKind) =>
       const word = kind === 'location' ? 'Location' : 'Character';
       const cover = references.length > 1 ? ' (plus a composed cover sheet)' : '';
       const done = joins ? 'has further views on their sheet:' : owner ? 'has a new sheet:' : 'created with';
-      const untagged = untaggedCast(await loadProject(film.folder).catch(() => project)).find(({ name }) => kind === 'character' && name === sheet.name);
+      const unseen = kind === 'character' ? untaggedCast(await loadProject(film.folder).catch(() => project)) : [];
+      const untagged = unseen.find(({ name }) => name === sheet.name);
       return {
         ...told,
         ...(untagged && { untagged: untagged.shots, untaggedNote: TAG_THEM }),
