@@ -4,7 +4,7 @@ import { clip, editOf, numbering, shotsOf, writtenEdit } from '../../../../../..
 import { applyCutTemplate } from '../../../../../film/cutting/cutTemplates.ts';
 import type { Shot, Timeline } from '../../../../../project/records.ts';
 import { applyPlan, planItems } from './autoCut.ts';
-import { follow, forgetRemoved, readEdit, resetToStoryboard, type Source } from './building.ts';
+import { follow, forgetRemoved, inLineWith, readEdit, resetToStoryboard, type Source } from './building.ts';
 import { changeSounds, cutAt, move, remove, setLock } from './changes.ts';
 import type { Edit, Sound } from './clips.ts';
 import { cuesFromVoices, followVoices, spokenCues } from './cues.ts';
@@ -279,6 +279,20 @@ test('subtitles follow what their voices say, and leave what somebody typed or d
 
   const captions = { ...bare, subtitles: [{ id: 'place', start: 0, end: 2, text: 'LONDON', speaker: '' }] };
   assert.equal(shown(laid(captions, rewritten, 1)), 'LONDON 0-2');
+});
+
+test('what was typed over a later picture goes along with it when a line before it grows, and hides none of its subtitles', () => {
+  const talk = (...lines: string[]) => {
+    const voLines = lines.map((line, i) => ({ speaker: i % 2 ? 'Tom' : 'Mara', line }));
+    return shotsOf({ id: 'A', vo: lines.join('\n'), voSpeaker: 'Mara', voLines, voAudio: `${lines.length}.mp3` }, { id: 'B' });
+  };
+  const laid = (edit: Edit, shots: ReturnType<typeof shotsOf>): Edit =>
+    inLineWith({ sources: sources('A3 B3'), shotIds: new Set('AB'), shots, lengthOf: (path) => 2 * Number(path[0]) }, edit, numbering());
+  const short = laid(empty(), talk('Who?'));
+  const typed = { id: 'typed', start: 3.5, end: 5.5, text: 'PARIS', speaker: '' };
+  const long = laid({ ...short, subtitles: [...cuesFromVoices(short, talk('Who?'), numbering()), typed] }, talk('Who?', 'Me!!', 'You!'));
+  assert.equal(written({ ...long, subtitles: [] }), 'A 0-6.5 B 6.5-9.5 | voice-A 0-6');
+  assert.deepEqual(long.subtitles!.map(({ start, end, text }) => [start, end, text]), [[0, 2, 'Who?'], [2, 4, 'Me!!'], [4, 6, 'You!'], [7, 9, 'PARIS']]);
 });
 
 test('who speaks in an insert waits for the one beneath, however the main track is laid', () => {

@@ -232,10 +232,11 @@ export type Film = { sources: readonly Source[]; shotIds: ReadonlySet<string>; s
 /** The edit as its film has it now, with a voice under every shot that speaks, and time for each. */
 export function inLineWith({ sources, shotIds, shots, lengthOf }: Film, edit: Edit, newId: () => string): Edit {
   const followed = follow(edit, sources, shotIds);
-  const heard = heardOut(edit, followVoices(followed, layVoices(followed, shots, lengthOf), shots, newId));
-  return musicToEnd(edit, heard, lengthOf, newId);
+  // What somebody typed has gone out of their way by then.
+  const heard = heardOut(edit, layVoices(followed, shots, lengthOf));
+  return musicToEnd(edit, followVoices(followed, heard, shots, newId), lengthOf, newId);
 }
 
 /** Every voice back under its picture, also those that were deleted, each with its subtitle and its time. */
 export const spokenAgain = ({ shots, lengthOf }: Pick<Film, 'shots' | 'lengthOf'>, edit: Edit, newId: () => string): Edit =>
-  heardOut(edit, followVoices(edit, rebuildVoices(edit, shots, lengthOf), shots, newId));
+  followVoices(edit, heardOut(edit, rebuildVoices(edit, shots, lengthOf)), shots, newId);
