@@ -1,11 +1,10 @@
-import { someOf } from '../../../../core/count.ts';
 import { html } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { oneLine } from '../../../../core/values.ts';
 import { readersVoice } from '../../../../film/speech/speakers.ts';
 import { narrationIn } from '../../../../generation/voices/screenplay.ts';
 import type { NarrationBlock, VoProgress } from '../../../../generation/voices/types.ts';
-import { knownAs } from '../../../../project/shotNames.ts';
+import { namedShots } from '../../../../render/cutItems.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
@@ -108,10 +107,15 @@ type Plan = ReturnType<typeof planOf>;
 
 /** Many scripts give the narrator's lines to shots, which speak them already. */
 function twiceTold(blocks: Plan['blocks']): string {
-  const [shots, voiceOf] = [shotsNow(), readersVoice(openProject())];
-  const speaking = baseOf(editNow()).flatMap(({ shotId }) => shots.get(shotId) ?? []).filter(({ vo, voSpeaker }) =>
-    vo.trim() && blocks.some(({ text, voiceId }) => voiceId === voiceOf(voSpeaker) && oneLine(text).includes(oneLine(vo))));
-  return speaking.length ? ` ⚠ Lines that shots speak themselves would be heard twice: ${someOf(speaking.map(knownAs))}.` : '';
+  const voiceOf = readersVoice(openProject());
+  const narrated = blocks.map(({ text, voiceId }) => ({ text: oneLine(text), voiceId }));
+  const heard = new Set(editNow().clips.flatMap(({ shotId, voiceOff }) => (voiceOff ? [] : shotId)));
+  const twice = [...shotsNow().values()].filter(({ id, vo, voSpeaker }) => {
+    if (!heard.has(id) || !vo.trim()) return false;
+    const [line, voice] = [oneLine(vo), voiceOf(voSpeaker)];
+    return narrated.some(({ text, voiceId }) => voiceId === voice && text.includes(line));
+  });
+  return twice.length ? ` ⚠ Lines that shots speak themselves would be heard twice: ${namedShots(twice)}.` : '';
 }
 
 function agreesTo({ blocks, earlier, missing }: Plan): Promise<boolean> {
