@@ -5,7 +5,7 @@ import { pushHistory } from './history.ts';
 import { save } from './persistence/index.ts';
 import type { BoardShot } from './state.ts';
 import { bumpCacheVer } from './thumbnails.ts';
-import { tellUnmatched } from './unmatched.ts';
+import { tellGone } from './goneWithStill.ts';
 
 /** A shot that has got a picture is not bought another one, unless the user says so with the picture. */
 const withStatus = (shot: BoardShot, changes: Partial<BoardShot>): Partial<BoardShot> =>
@@ -17,7 +17,7 @@ export function editCard(action: string, shot: BoardShot, changes: Partial<Board
   const had = hadBy(shot);
   repairShot(Object.assign(shot, withStatus(shot, changes)));
   void save();
-  if (shot.src !== had.src) tellUnmatched(had, shot);
+  if (shot.src !== had.src) tellGone(had, shot);
   if ('src' in changes || 'video' in changes) bumpCacheVer(shot.id);
   // Other cards take their numbers from the type of this one, and name it by its code.
   if ('type' in changes || 'code' in changes || !patchCard(shot.id)) return render();

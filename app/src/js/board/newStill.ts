@@ -4,7 +4,7 @@ import { pushHistory } from './history.ts';
 import { save } from './persistence/index.ts';
 import type { BoardShot } from './state.ts';
 import { bumpCacheVer } from './thumbnails.ts';
-import { tellUnmatched } from './unmatched.ts';
+import { tellGone } from './goneWithStill.ts';
 
 type Still = { path: string; kind: string; model: string };
 
@@ -13,7 +13,7 @@ export async function takeStill(action: string, shot: BoardShot, still: Still, s
   pushHistory(action);
   const had = hadBy(shot);
   chooseStill(shot, still);
-  tellUnmatched(had, shot);
+  tellGone(had, shot);
   shot.model = shownModel;
   bumpCacheVer(shot.id);
   render();

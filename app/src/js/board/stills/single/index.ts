@@ -13,12 +13,12 @@ import { offerToStop } from '../../../common/underWay.ts';
 import { working } from '../../../common/working.ts';
 import { theLookOf } from '../../../common/film/asked.ts';
 import { workOn } from '../../drawing/index.ts';
+import { tellGone } from '../../goneWithStill.ts';
 import { bringHome } from '../../homeless.ts';
 import { findShot } from '../../lookups.ts';
 import { save } from '../../persistence/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { openProject } from '../../state.ts';
-import { tellUnmatched } from '../../unmatched.ts';
 import { writeInto } from '../../writing/intoField.ts';
 import { tellGenError } from '../../../common/failures.ts';
 import { withKeyFor } from '../../../common/neededKeys.ts';
@@ -117,7 +117,7 @@ async function generateStill(): Promise<void> {
   if (noRefs && made.effectiveModelKey !== modelKey) {
     toast(`ℹ Modell auf ${made.modelLabel} gewechselt — ein Referenz-Modell braucht ein Bild, also text-only gerendert.`, READING_MS);
   }
-  tellUnmatched(had, now);
+  tellGone(had, now);
 }
 
 /** A whole sheet in place of single photos, for everything that the film's cast is in. */

@@ -9,7 +9,7 @@ import { patchCard } from '../../drawing/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { findShot } from '../../lookups.ts';
 import { bumpCacheVer } from '../../thumbnails.ts';
-import { tellUnmatched } from '../../unmatched.ts';
+import { tellGone } from '../../goneWithStill.ts';
 import { tellGenError } from '../../../common/failures.ts';
 
 /** Pictures and clips that are there already, put where they are wanted. What they replace stays in the shot's history. */
@@ -41,7 +41,7 @@ async function useEditImageResult(shotId: string, relPath: string, mode: Variant
   if (placed.clearedLast) toast('✓ Bild übernommen — das gesetzte Endbild (First+Last) wurde dabei entfernt', READING_MS);
   else toast(PLACED[mode]);
   // Of the last frame its user has just read.
-  if (had) tellUnmatched({ ...had, srcLast: '' }, findShot(shotId));
+  if (had) tellGone({ ...had, srcLast: '' }, findShot(shotId));
 }
 
 async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', source?: Slot): Promise<void> {
@@ -51,7 +51,7 @@ async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', s
   if (!mirrored.ok) return tellGenError(mirrored.error);
   showAnew(shotId);
   toast(`✓ ${mirrored.field === 'srcLast' ? 'Last frame' : 'Image'} mirrored — the original is kept in Image versions`, READING_MS);
-  if (had) tellUnmatched(had, findShot(shotId));
+  if (had) tellGone(had, findShot(shotId));
 }
 
 async function useVideoVersion(shotId: string, relPath: string): Promise<void> {

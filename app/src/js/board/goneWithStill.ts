@@ -12,7 +12,7 @@ const GONE = {
 type Had = Pick<Shot, 'src' | 'srcLast' | 'video' | 'grade'>;
 
 /** Says what a new picture has cost a shot: what was made from the old one, or measured on it. */
-export function tellUnmatched(had: Had, now: Had | null): void {
+export function tellGone(had: Had, now: Had | null): void {
   if (!now) return;
   const lost = [...letGoOf(had, now).map((what) => GONE[what]), ...(isUnmatched(had, now) ? [UNMATCHED] : [])];
   if (lost.length) toast(lost.map((words) => `⚠ ${words}`).join('\n'), READING_MS);
