@@ -128,6 +128,10 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ['Not begun: the spending limit would be crossed.', 'Nicht begonnen: Das Ausgabenlimit wäre überschritten.'],
   ['Not begun: whoever had ordered them has stopped, or is gone.', 'Nicht begonnen: Wer sie bestellt hat, hat abgebrochen oder ist weg.'],
   ['Not begun: ', 'Nicht begonnen: '],
+  [
+    'Not ordered: it is drawn after the picture of “{t}”, and there is none. Make that one first.',
+    'Nicht bestellt: Es richtet sich nach dem Bild von „{1}“, und das fehlt. Mach zuerst dieses.',
+  ],
 
   ['Generate anyway WITHOUT the references?', 'Trotzdem OHNE die Vorlagen erzeugen?'],
   [
