@@ -21,7 +21,7 @@ function linesOf(items: readonly TextItem[]): Line[] {
     } else if (line) {
       const isGap = str === ' ' && width > 2 * size;
       // A page number at the right may be written before the title at the left.
-      const isBefore = str.trim() !== '' && left + width < line.left - 2 * size;
+      const isBefore = str.trim() !== '' && left + width < line.left;
       line.text += isGap ? '\t' : isBefore ? `\t${str}` : str;
       if (str.trim()) line.left = left;
     }

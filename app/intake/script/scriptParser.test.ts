@@ -75,13 +75,13 @@ test('a PDF gives the words of its script, its paragraphs apart, also from pages
   }
 });
 
-test('a PDF printed by a browser, its headers written last, reads the same on every page', async () => {
+test('a PDF printed by a browser, its headers and margins written last, reads the same on every page', async () => {
   const header = (page: number): [string, number, number][] => [[`(${page})`, 800, 500], ['(AIRPORT)', 800, 72]];
   const path = written('printed.pdf', pdf(
     [['(Anna wartet)', 740], ['(am Fenster.)', 727], ['(Regen.)', 701], ...header(1)],
-    [['(INT. HALLE)', 740], ['(Ben kommt.)', 714], ['(Anna geht.)', 688], ...header(2)],
+    [['(INT. HALLE)', 740], ['(7)', 740, 55], ['(Ben kommt.)', 714], ['(Anna geht.)', 688], ...header(2)],
   ));
-  assert.equal(await parseScript(path), 'Anna wartet\nam Fenster.\n\nRegen.\n\nINT. HALLE\n\nBen kommt.\n\nAnna geht.');
+  assert.equal(await parseScript(path), 'Anna wartet\nam Fenster.\n\nRegen.\n\nINT. HALLE\t7\n\nBen kommt.\n\nAnna geht.');
 });
 
 test('a PDF whose lines were printed out of order reads from the top; speeches side by side stay whole', async () => {
