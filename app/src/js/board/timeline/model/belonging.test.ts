@@ -113,6 +113,11 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
     'A:2 B:2>A C:2', [(edit) => move(edit, { ids: ids('C'), by: -3.5 }), home],
     'clip-A 0-5 clip-C 5-8 / clip-B 2.5-5 | voice-A 0-2 voice-B 2.5-4.5 voice-C 5-7',
   ],
+  'all pieces of one that was cut': [
+    'A:1 B:2 C:2>B D:2', [(edit) => cutAt(edit, ids('C'), 6, () => 'C2'), shorter('A', 1), home],
+    'clip-A 0-1 clip-B 1-6.75 clip-D 6.75-9.75 / clip-C 4.25-4.75 C2 4.75-6.75 | voice-A 0-1 voice-B 1-3 voice-C 4.25-6.25 voice-D 6.75-8.75',
+  ],
+  'over a shot that was cut beneath them they stay': ['A B C>B D', [(edit) => cutAt(edit, ids('B'), 5, () => 'B2'), home], 'clip-A 0-3 clip-B 3-5 B2 5-6 clip-D 6-9 / clip-C 4.5-6'],
   'over a shot that was lifted, too, they stay': ['A B C>B D', [(edit) => move(edit, { ids: ids('B'), by: 0, up: 1 }), home], 'clip-A 0-6 clip-D 6-9 / clip-B 3-6 clip-C 4.5-6'],
   'on a locked track they stay': ['A B C>B D', [shorter('A', 1), (edit, { sources }) => insertsLaidBack(edit, sources, ({ track }) => track === 1)], 'clip-A 0-1 clip-B 1-4 clip-D 4-7 / clip-C 4.5-6'],
   'music of more than ten minutes is dragged in one go': [

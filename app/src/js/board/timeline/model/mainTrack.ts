@@ -39,6 +39,17 @@ export const byShot = <T extends Clip | Sound>(list: readonly T[]): Map<string, 
   return shots;
 };
 
+/** Clips in time; pieces of one shot that follow each other belong together. */
+export function piecesOf(clips: readonly Clip[]): Clip[][] {
+  const groups: Clip[][] = [];
+  for (const clip of clips) {
+    const before = groups.at(-1)?.at(-1);
+    if (before?.shotId === clip.shotId && clip.startTime - endOf(before) < NEAR) groups.at(-1)!.push(clip);
+    else groups.push([clip]);
+  }
+  return groups;
+}
+
 const later = (clip: Clip, by: number): Clip => (Math.abs(by) < 1e-6 ? clip : { ...clip, startTime: onFrame(clip.startTime + by) });
 
 const laneOf = ({ track }: Clip): number => Number(track > 0);
