@@ -106,10 +106,10 @@ test('a DOCX gives its paragraphs as Word shows them', async () => {
 });
 
 test('a DOCX keeps a speech at the name above it', async () => {
-  const paragraphs = ['SZENE 3', 'INT. HAUS - TAG', 'Regen.', 'ANNA (V.O.)', '(leise)', 'Es war kalt.', 'Sie geht.', 'Sprecher (off)', 'Und still.', 'BEN', 'EXT. HAFEN', 'FADE OUT.', 'ENDE'];
+  const paragraphs = ['SZENE 3', 'INT. HAUS - TAG', 'Regen.', 'ANNA (V.O.)', '(leise)', 'Es war kalt.', 'Sie geht.', 'Sprecher (off)', 'Und still.', 'TOM:', 'Ja.', 'BEN', 'EXT. HAFEN', 'FADE OUT.', 'ENDE'];
   const path = written('speeches.docx', docx(paragraphs.map((text) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`).join('')));
   assert.deepEqual((await parseScript(path)).split('\n\n'), [
-    'SZENE 3', 'INT. HAUS - TAG', 'Regen.', 'ANNA (V.O.)\n(leise)\nEs war kalt.', 'Sie geht.', 'Sprecher (off)\nUnd still.', 'BEN', 'EXT. HAFEN', 'FADE OUT.', 'ENDE',
+    'SZENE 3', 'INT. HAUS - TAG', 'Regen.', 'ANNA (V.O.)\n(leise)\nEs war kalt.', 'Sie geht.', 'Sprecher (off)\nUnd still.', 'TOM:\nJa.', 'BEN', 'EXT. HAFEN', 'FADE OUT.', 'ENDE',
   ]);
 });
 
