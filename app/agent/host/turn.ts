@@ -1,8 +1,7 @@
 import { refuse, type Answer } from '../../core/answers.ts';
 import { asText, nonEmptyTexts } from '../../core/values.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
-import { isClaudeKey, MODELS as CLAUDE_MODELS } from '../../llm/claudeModels.ts';
-import { isOpenaiKey, MODELS as OPENAI_MODELS } from '../../llm/openaiModels.ts';
+import { modelId } from '../../llm/modelId.ts';
 import { isReplaced } from '../../project/projectFile/index.ts';
 import { ANOTHER_FILM } from '../../project/unsaved.ts';
 import { filmFolder, sessionMark } from '../../session.ts';
@@ -13,7 +12,7 @@ import { SYSTEM_PROMPT } from '../instructions/index.ts';
 import { dropDanglingHistoryHead } from '../loop/history.ts';
 import { providerForModel, runAgentTurn } from '../loop/index.ts';
 import { buildUserContent } from '../loop/userMessage.ts';
-import type { AgentEvent, AgentProvider, AgentWish, Turn } from '../types.ts';
+import type { AgentEvent, AgentWish, Turn } from '../types.ts';
 import { saveAttachments } from './attachments.ts';
 import type { Cards } from './cards.ts';
 import { gatherContext } from './context.ts';
@@ -24,12 +23,6 @@ import { OFFERED_TOOLS, toolCalls } from './toolCalls.ts';
 
 /** Why a turn ends whose conversation nobody sees any more. */
 export const RESET = 'session reset';
-
-/** A service's own name for a model; one that no table knows is asked for as it is called. */
-function modelId(provider: AgentProvider, wanted: string): string {
-  if (provider === 'openai') return isOpenaiKey(wanted) ? OPENAI_MODELS[wanted].id : wanted;
-  return isClaudeKey(wanted) ? CLAUDE_MODELS[wanted].id : wanted;
-}
 
 /** Sends what a turn tells to the window, as long as its film is open there and its conversation is the one shown. */
 function telling(studio: Studio, folder: string, signal: AbortSignal): (event: AgentEvent) => void {
@@ -80,7 +73,7 @@ export async function takeTurn(
     await runAgentTurn({
       web: studio.web,
       apiKey,
-      model: modelId(provider, asText(model)),
+      model: modelId(asText(model)),
       turn,
       instructions: SYSTEM_PROMPT,
       tools: OFFERED_TOOLS,

@@ -11,8 +11,8 @@ import { keepScreenplay } from '../../intake/script/screenplay.ts';
 import { listScenes, pickScenes, sceneTexts, type DetectedFilm } from '../../intake/script/script-chunker.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
 import { distinctShotSceneNums, matchScreenplayToShots } from '../../intake/storyboardPdf/attach.ts';
+import { modelId } from '../../llm/modelId.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { claudeModel, isClaudeKey } from '../../llm/claudeModels.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject } from '../../project/records.ts';
 import { numberedAsBefore } from '../../project/scenes.ts';
@@ -168,8 +168,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
           film: typeof input.film === 'number' ? input.film : null,
           chars: script.length,
           preset: presetSaying(presets, systemPrompt).name,
-          // An older key leads to the model that took its place.
-          model: isClaudeKey(model) ? claudeModel(model, model).id : model,
+          model: modelId(model),
           lang,
           scenesPicked: listScenes(script).length,
           sceneTotal,
