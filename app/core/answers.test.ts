@@ -9,7 +9,7 @@ test('what the disk refuses is told in the user’s words', () => {
     [refused('EACCES', '/film/a.png'), 'You have no permission for this: /film/a.png'],
     [refused('EROFS', '/film/.zemro-lock.k3rn0d1dk3rn.tmp'), 'The disk is write-protected: /film/.zemro-lock'],
     [refused('EROFS', '/film/a.json.tmp'), 'The disk is write-protected: /film/a.json'],
-    [refused('EACCES', '/film/.k3rn0d1d.tmp.mp4'), 'You have no permission for this: /film'],
+    [refused('EACCES', '/film/.k3rn0d1d.tmp.film.mp4'), 'You have no permission for this: /film'],
     [refused('EACCES'), 'EACCES: as the system says'],
     [refused('EXDEV', '/film/a.png'), 'EXDEV: as the system says'],
     ['a bare text', 'a bare text'],

@@ -30,7 +30,7 @@ const DISK_REFUSALS: Readonly<Record<string, string>> = Object.freeze({
 });
 
 /** Files are written under a name of the moment, which tells the user nothing. */
-const NAME_OF_THE_MOMENT = /[\\/]\.\w+\.tmp(\.\w+)?$|(\.[a-z\d]{12})?\.tmp$/;
+const NAME_OF_THE_MOMENT = /[\\/]\.\w+\.tmp(\.\w+)*$|(\.[a-z\d]{12})?\.tmp$/;
 
 export function messageOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);

@@ -6,19 +6,19 @@ const DAY_MS = 24 * 3600 * 1000;
 
 const tell = (error: unknown): void => console.warn('[files]', messageOf(error));
 
-/** A power cut in the middle of a render leaves gigabytes behind. */
-async function removeLeftovers(parent: string, start: string): Promise<void> {
+/** A power cut in the middle of a render leaves gigabytes behind. What others still write is younger, by the clock of the disk. */
+export async function removeLeftovers(parent: string, isOurs: (name: string) => boolean, now = Date.now()): Promise<void> {
   for (const name of await readdir(parent)) {
-    if (!name.startsWith(start)) continue;
+    if (!isOurs(name)) continue;
     // Others come to their end meanwhile.
     const found = await stat(join(parent, name)).catch(() => null);
-    if (found && Date.now() - found.mtimeMs > DAY_MS) await rm(join(parent, name), { recursive: true, force: true });
+    if (found && now - found.mtimeMs > DAY_MS) await rm(join(parent, name), { recursive: true, force: true });
   }
 }
 
 /** Makes a folder for as long as some work takes, which removes it at its end. */
 export async function makeTemporaryFolder(parent: string, start: string): Promise<string> {
-  await removeLeftovers(parent, start).catch(tell);
+  await removeLeftovers(parent, (name) => name.startsWith(start)).catch(tell);
   return mkdtemp(join(parent, start));
 }
 

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { chmod, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { chmod, mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 import { beforeEach, afterEach, test } from 'node:test';
@@ -49,6 +49,17 @@ test('a film is kept when a player has the earlier one open', async () => {
   await assert.rejects(replaceOrAdd(path, holding('lost'), refusing('ENOSPC')), /Held/);
   assert.deepEqual(await Promise.all(['cut.mp4', 'cut_2.mp4'].map((name) => readFile(join(folder, name), 'utf8'))), ['old', 'new']);
   assert.equal((await readdir(folder)).length, 2);
+});
+
+test('a film takes away what a crash has left of an earlier one, and nothing that is still being written or somebody else’s', async () => {
+  const old = new Date(Date.now() - 2 * 24 * 3600 * 1000);
+  for (const name of ['.0123456789ab.tmp.film.mp4', '.0123456789ab.tmp.mp4', '.a.film.mp4']) {
+    await writeFile(join(folder, name), '');
+    await utimes(join(folder, name), old, old);
+  }
+  await writeFile(join(folder, '.ba9876543210.tmp.film.mp4'), '');
+  await replaceOrAdd(join(folder, 'cut.mp4'), holding('new'));
+  assert.deepEqual((await readdir(folder)).sort(), ['.0123456789ab.tmp.mp4', '.a.film.mp4', '.ba9876543210.tmp.film.mp4', 'cut.mp4']);
 });
 
 test('a program that reads the format from the name can write each file', async () => {

@@ -1,8 +1,10 @@
-import { chmod, copyFile, mkdir, open, rm, writeFile } from 'node:fs/promises';
+import { chmod, copyFile, mkdir, open, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
+import { messageOf } from '../core/answers.ts';
 import { randomBase36 } from '../core/ids.ts';
 import { isHeld, moveOver, replaceForGood, replaceWith } from './atomicWrite.ts';
 import { createFresh } from './createFresh.ts';
+import { removeLeftovers } from './temporaryFolder.ts';
 
 /**
  * Files that are there whole or not at all: each is written under a hidden name beside its place and
@@ -68,18 +70,24 @@ export const addFile = (path: string, fill: Fill): Promise<void> =>
 export const replaceFile = (path: string, fill: Fill): Promise<void> =>
   whole(dirname(path), extname(path), fill, (hidden) => replaceWith(hidden, path));
 
+/** Copies may look as old as what they were made of, so films have names of their own. */
+const FILM = '.film';
+const isUnfinishedFilm = (name: string): boolean => /^\.[0-9a-z]{12}\.tmp\.film\.\w+$/.test(name);
+
 /**
- * The same for what took long to make. Where the old file can't be replaced, since a player has it open, the new one
+ * The same for films, which take long to make. Where the old file can't be replaced, since a player has it open, the new one
  * gets a free name beside it. Answers its path.
  */
 export const replaceOrAdd = (path: string, fill: Fill, replace = moveOver): Promise<string> =>
-  whole(dirname(path), extname(path), fill, async (hidden) => {
+  whole(dirname(path), FILM + extname(path), fill, async (hidden) => {
+    const [folder, extension] = [dirname(path), extname(path)];
+    const { mtimeMs } = await stat(hidden);
+    await removeLeftovers(folder, isUnfinishedFilm, mtimeMs).catch((error: unknown) => console.warn('[files]', messageOf(error)));
     try {
       await replace(hidden, path);
       return path;
     } catch (error) {
       if (!isHeld(error)) throw error;
-      const [folder, extension] = [dirname(path), extname(path)];
       const isOld = (name: string): boolean => name === basename(path);
       return join(folder, await createFresh((name) => claim(hidden, join(folder, name)), basename(path, extension), extension, isOld));
     }
