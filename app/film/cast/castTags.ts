@@ -33,7 +33,7 @@ export function dropCharacters(project: Film, gone: ReadonlySet<string>): void {
 const labelsOf = (shot: Shot): string[] => [shot.voSpeaker, ...(shot.voLines ?? []).map(({ speaker }) => speaker), ...speakersRecorded(shot)];
 
 /** Screenplays write names in capitals, and add how they are heard: "MARA (V.O.)". */
-function newLabel(label: string, before: string, name: string): string {
+export function newLabel(label: string, before: string, name: string): string {
   const written = label !== before && label === label.toUpperCase() ? name.toUpperCase() : name;
   return nameKey(label) === nameKey(before) ? written : written + (/\s*\([^()]*\)\s*$/.exec(label)?.[0] ?? '');
 }
