@@ -519,6 +519,19 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await notice(/2 voice\(s\) generated/);
   await until('the voice is laid', async () => (await sounds()).every(({ src }) => src.startsWith('ai-voice/')));
   assert.ok(providers.orders.some(({ model, input }) => model.endsWith(voice) && input.text === 'Nobody knew why.'));
+
+  // What is still being spoken in the voice before is not what was wished for.
+  const inOldVoice = gate();
+  providers.next('order', { until: inOldVoice.opened });
+  const { length } = providers.asked.filter(({ step }) => step === 'order');
+  await click('#tl-speak');
+  await providers.once('order', length + 1);
+  await app.page.select(voices, await app.page.$eval(`${voices} option:nth-child(2)`, ({ value }) => value));
+  inOldVoice.open();
+  await app.page.waitForSelector('#tl-speak');
+  await choose('audio', 'tlNarrateAll');
+  await agree(/Generate 1 voice line/);
+  await notice(/1 voice\(s\) generated/);
 });
 
 test('a film tells which voices it lacks and how much of the cut is in it, and isn’t made when nobody can speak', async (t) => {
