@@ -28,6 +28,9 @@ export const plainLetters = (text: string): string => text.normalize('NFC').repl
 /** A text as it is compared with others. */
 export const folded = (text: string): string => plainLetters(text).toLowerCase();
 
+/** The part of a pattern that finds a text just as it is. */
+export const asPattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+
 /** What should be a list may be anything in a half-written file, whatever its type says. */
 export function listOrEmpty<T>(value: T[] | null | undefined): T[];
 export function listOrEmpty(value: unknown): unknown[];

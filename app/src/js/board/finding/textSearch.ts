@@ -1,5 +1,5 @@
 import { moveWith } from '../../../../core/cameraVocab.ts';
-import { asText, folded } from '../../../../core/values.ts';
+import { asPattern, asText, folded } from '../../../../core/values.ts';
 import { shotPlaces, type ShotPlace } from '../../../../project/boardOrder.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
 
@@ -23,7 +23,7 @@ function spelling(part: string): string {
 
 /** Finds a text just as it was typed, in any letter case and spelling. */
 const patternOf = (query: string): RegExp =>
-  new RegExp(query.normalize('NFC').replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replace(/ss|[^\0-\x7f]/giu, spelling), 'giu');
+  new RegExp(asPattern(query.normalize('NFC')).replace(/ss|[^\0-\x7f]/giu, spelling), 'giu');
 
 /** The shots whose code, description or notes hold a text, in the order of the board. */
 export function findInShots(film: Pick<Project, 'acts'>, query: string): ShotPlace[] {
