@@ -5,7 +5,7 @@ import { isDict, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
 import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { isCoverSheet, sheetIn } from '../../film/cast/sheetPictures.ts';
-import { nameKey, peopleIn, personMeant, placeMeant, refuseSharedNames } from '../../project/names.ts';
+import { nameKey, personDescribed, personMeant, placeMeant, refuseSharedNames } from '../../project/names.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Location } from '../../project/records.ts';
 import { forgetSheets, keptSheets } from './kept.ts';
@@ -181,8 +181,8 @@ export async function planForAgent(folder: string, wished: SheetCall): Promise<S
   const plan = await planSheet(folder, wished);
   if (!plan.ok || plan.owner || wished.name || wished.kind === 'location') return plan;
   const { characters } = await loadProject(folder);
-  const [described, ...others] = new Set(peopleIn(textOrEmpty(wished.concept), characters));
-  if (!described || others.length) return plan;
+  const described = personDescribed(textOrEmpty(wished.concept), characters);
+  if (!described) return plan;
   return refuse(`The description names “${described.name}”, who is in the cast. Say in \`name\` whose sheet it is: theirs, or that of somebody new, who needs another name.`);
 }
 

@@ -4,7 +4,7 @@ import { html } from '../../../../../core/escape.ts';
 import { lastPathPart } from '../../../../../core/fileNames.ts';
 import { nextColour } from '../../../../../film/cast/colours.ts';
 import type { KeptSheet, SheetView, SheetWish, Unfinished } from '../../../../../generation/sheets/types.ts';
-import { peopleIn } from '../../../../../project/names.ts';
+import { personDescribed } from '../../../../../project/names.ts';
 import type { Character } from '../../../../../project/records.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
@@ -160,8 +160,8 @@ async function csgRun(): Promise<void> {
     editModelKey: part<HTMLSelectElement>(dialog, 'edit')?.value || modelKey,
     seedImage: seed?.path,
   };
-  const [named, ...others] = new Set(peopleIn(concept, openProject().characters));
-  if (!named || others.length) return makeNew(dialog, order);
+  const named = personDescribed(concept, openProject().characters);
+  if (!named) return makeNew(dialog, order);
   const isTheirs = await askEither({
     title: `Is this sheet for “${named.name}”?`,
     message: 'The description names them, and they are in the cast already. The new views become theirs, or somebody new joins the cast.',
