@@ -3,6 +3,7 @@ import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
+import { fullDisk } from '../../test/support/fullDisk.ts';
 import { gate } from '../../test/support/gate.ts';
 import { picture } from '../../test/support/media.ts';
 import { takeOverFilm } from '../../test/support/openFilm.ts';
@@ -93,6 +94,11 @@ test('nothing is ordered for a film that somebody else has taken over, or that c
   const unkept = await generateBatch({ shots: await seen('a', 'b', 'c'), modelKey: MODEL });
   assert.ok(unkept.ok);
   assert.match(unkept.results.endedBy!, /^Nothing can be saved in the film’s folder “ai-generated”/);
+
+  fullDisk(t);
+  const full = await generateBatch({ shots: await seen('a', 'b', 'c'), modelKey: MODEL });
+  assert.ok(full.ok);
+  assert.match(full.results.endedBy!, /^The disk of .* is full/);
   assert.equal(providers.orders.length, 1);
 });
 
