@@ -8,6 +8,7 @@ import { changeClips, changeSounds, cutAt, move, remove } from './changes.ts';
 import { lastEnd, type Edit } from './clips.ts';
 import { copyOf, paste } from './copies.ts';
 import { cuesFromVoices, withKept } from './cues.ts';
+import { fadesIn, withFade } from './fades.ts';
 import { fitToVoices, laySounds, mergeBeat, spokenBeats } from './voices.ts';
 
 /** "A4 B:2.5 C>B": A is shown for 4 seconds, B says something for 2.5, and C is an insert over B; "D:?" isn't recorded yet, and "A=" is of one beat. */
@@ -145,3 +146,11 @@ for (const [name, [begun, steps, expected]] of Object.entries(CASES)) {
     assert.equal(writtenEdit(edit), expected);
   });
 }
+
+test('music goes on fading out at its end when the piece that did so is gone', () => {
+  const film = filmOf('A400 B300');
+  const laid = laySounds(inLineWith(film, editOf({ clips: '' }), numbering()), 0, [{ src: 'song 1300', duration: 700 }], numbering());
+  const faded = changeSounds(laid, ids('n2'), (one) => ({ ...one, volumeKeyframes: withFade([], one.duration, 'out', 3) }));
+  const [left, ...others] = inLineWith(filmOf('A400'), faded, numbering()).audioTracks;
+  assert.deepEqual([fadesIn(left!.volumeKeyframes, 400).out, others], [3, []]);
+});
