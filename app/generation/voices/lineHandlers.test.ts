@@ -106,6 +106,7 @@ test('speech keeps every line, whatever word a line begins with, and action stay
       [2, 7, 8, 11],
       ': It began. | MARA: Who is it? NO | PAPA: Me.',
     ],
+    ['INT. HALL - DAY\nRain.\nMARA\nCome.\nPAPA\nNo.\n\nEXT. QUAY - DAY\nWaves.', [3, 5], 'MARA: Come. | PAPA: No.'],
   ];
   for (const [scriptText, spoken, expected] of cases) {
     reply(/You route the spoken lines/, { text: JSON.stringify({ spoken, shots: [{ i: 1, lines: spoken }] }) });

@@ -111,13 +111,11 @@ function hasParagraphs(lines: readonly string[], kinds: readonly Kind[]): boolea
   const speeches = written.flatMap((kind, at) => (CUES.includes(kind) ? (isSpeechApart(written, at) ?? []) : []));
   if (speeches.length) return speeches.filter(Boolean).length * 2 > speeches.length;
 
-  const isScene = (kind: Written, at: number): boolean => kind === 'heading' && !['transition', 'page break'].includes(written[at - 1]!);
-  const [first, ...others] = written.flatMap((kind, at) => (isScene(kind, at) ? at : []));
-  const isApart = (at: number): boolean => written[at - 1] === 'empty' || written[at + 1] === 'empty';
-  if (others.length) return others.filter(isApart).length * 2 >= others.length;
-
-  const isText = (kind: Written): boolean => kind !== 'empty';
-  return written.slice(first ?? written.findIndex(isText), written.findLastIndex(isText)).includes('empty');
+  const scenes = written.filter((kind) => kind === 'heading').length;
+  const begin = scenes ? written.indexOf('heading') : written.findIndex((kind) => kind !== 'empty');
+  /** Empty lines that stand before text and no scene. */
+  const breaks = written.filter((kind, at) => at > begin && kind === 'empty' && IS_TEXT.includes(written[at + 1])).length;
+  return breaks >= Math.max(1, scenes);
 }
 
 export type Speech = { speaker: string; lines: { number: number; words: string }[] };
@@ -175,8 +173,9 @@ export function narrationIn(script: string, cast: Cast): Answer<{ blocks: Narrat
   const lines = linesOf(script);
   const kinds = kindsOf(lines, cast);
   const speeches = speechesIn(lines, cast);
-  const isBelowName = speeches.some((speech) => speech.lines.some(({ number }) => kinds[number] !== 'spoken cue'));
-  if (isBelowName && kinds.includes('heading') && !hasParagraphs(lines, kinds)) return refuse(NO_PARAGRAPHS);
+  // The first line of a speech is one in any text.
+  const goOn = speeches.some((speech) => speech.lines.length > 1);
+  if (goOn && kinds.includes('heading') && !hasParagraphs(lines, kinds)) return refuse(NO_PARAGRAPHS);
   const blocks = speeches.map(({ speaker, lines: spoken }) => ({ speaker: speaker || 'NARRATOR', text: said(spoken.map(({ words }) => words)) }));
   return blocks.length ? { ok: true, blocks } : refuse(NO_NARRATION);
 }

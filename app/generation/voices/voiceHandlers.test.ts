@@ -211,7 +211,7 @@ test('the narration of a screenplay is spoken block by block', async (t) => {
   const texts = [copied, `THE SEA\n\n${copied}\nEXT. QUAY - DAY\nA gull.`, `${copied}\n\nShe waits.`, `${copied}\n\nEXT. QUAY - DAY\nA gull.\n\nINT. HALL - NIGHT\nSteps.`];
   const onlyScenesApart = ['KITCHEN', 'QUAY'].map((place) => `INT. ${place} - NIGHT\nMara waits.\nNARRATOR (V.O.)\nIt began.\nShe leaves.`).join('\n\n');
   const lastBelowText = `INT. HALL - NIGHT\nNARRATOR (V.O.)\nIt began.\n\n${onlyScenesApart.split('\n\n')[1]}\n`;
-  for (const text of [...texts, onlyScenesApart, lastBelowText]) assert.match(JSON.stringify(await generateNarration({ scriptText: text })), /no empty lines/);
+  for (const text of [...texts, onlyScenesApart, lastBelowText, onlyScenesApart.replaceAll('Mara waits.\n', '')]) assert.match(JSON.stringify(await generateNarration({ scriptText: text })), /no empty lines/);
 
   const line = gate();
   providers.next('order', { until: line.opened });
