@@ -157,13 +157,14 @@ export async function generateVoiceForShots(
   const attach = async (line: Line, voAudio: string): Promise<boolean> => {
     await rememberNarrator();
     const { shot: spoken } = line;
-    // Whoever speaks may have got another voice meanwhile.
-    const now = await lineNow(spoken.id).catch(() => undefined);
+    // Whoever speaks may have got another voice meanwhile, or the one that was recorded before.
+    const now = await lineNow(spoken.id).catch(() => line);
     const voices = now && voicesOf({ ...now, shot: spoken });
     const replaced = voicesOf(line).map((voice, part) => (voices && voices[part] !== voice ? voice : ''));
     const saved = await patchShot(folder, spoken.id, (fresh) => {
       if (!shotHasLine(fresh)) return refuse('It has no words any more.');
       if (fresh.voAudio !== spoken.voAudio && !voNeedsGen(fresh)) return refuse('It has got another recording meanwhile.');
+      if (!now) return refuse('The recording that it has fits again.');
       Object.assign(fresh, { voAudio, voAudioFor: markFor(fresh, spoken, replaced) });
     });
     if (!saved.ok) homeless.push({ code: nameOf(spoken).code, error: saved.error, file: voAudio });

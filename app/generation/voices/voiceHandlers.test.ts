@@ -15,7 +15,7 @@ import type { Shot } from '../../project/records.ts';
 import { DEFAULT_MODEL } from '../../providers/elevenlabs/index.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { saveProviderKey } from '../../settings/keyVault.ts';
-import { voKey } from '../../film/speech/recordings.ts';
+import { changeVoices, voKey, voNeedsGen } from '../../film/speech/recordings.ts';
 import { recordParts } from './speak.ts';
 import { speakLines } from './speakLines.ts';
 import { voiceHandlers } from './voiceHandlers.ts';
@@ -137,6 +137,27 @@ test('a recording in a voice that its speaker has lost meanwhile is to be made a
   line.open();
   await speaking;
   assert.deepEqual(await estimateVO({ onlyMissing: true }), { ok: true, lines: 1, chars: 10, credits: 10 });
+});
+
+test('a voice that is taken back while it is being spoken costs the line neither recording', async (t) => {
+  const { folder, providers, spoken, shotNow, generateVoiceOvers } = await setUp(t, [{ id: 'a', vo: 'Who is it?', voSpeaker: 'MARA' }]);
+  const choose = (voiceId: string): Promise<unknown> =>
+    changeProject(folder, (film) => void changeVoices(film, () => void (film.characters[0]!.voiceId = voiceId)));
+  await generateVoiceOvers({});
+  const { voAudio } = await shotNow('a');
+  await choose('another');
+  const line = gate();
+  providers.next('order', { until: line.opened });
+  const speaking = generateVoiceOvers({});
+  await providers.once('order', 2);
+  await choose('mara');
+  line.open();
+  assert.match(JSON.stringify(await speaking), /fits again/);
+  assert.deepEqual([(await shotNow('a')).voAudio, voNeedsGen(await shotNow('a'))], [voAudio, false]);
+  await choose('another');
+  await generateVoiceOvers({});
+  assert.notEqual((await shotNow('a')).voAudio, voAudio);
+  assert.deepEqual(spoken(), ['mara: Who is it?', 'another: Who is it?']);
 });
 
 test('an account that runs dry is told for each line that was not begun', async (t) => {
