@@ -83,19 +83,24 @@ function canBuild() {
   }
 }
 
+const canWriteFilms = (ffmpeg) => spawnSync(ffmpeg, ['-hide_banner', '-h', 'encoder=libx264'], { encoding: 'utf8' }).stdout?.includes('Encoder libx264');
+
 /** Looked for as the studio does, so that nothing is missed here that it would find. */
-async function missingPrograms() {
+async function missingPrograms(hasApt) {
   const [{ findBrowser }, { findFfmpeg }] = await Promise.all([import('../dist/findBrowser.js'), import('../dist/findFfmpeg.js')]);
-  const isMissing = (find) => {
+  const found = (find) => {
     try {
-      return !find(process.platform, process.env);
+      return find(process.platform, process.env);
     } catch {
-      return true;
+      return null;
     }
   };
+  const ffmpeg = found(findFfmpeg);
+  // Only some systems come with a copy that can't write films, and asking takes a moment of each start.
+  const mayLackFilms = process.platform === 'linux' && !hasApt;
   return {
-    browser: isMissing(findBrowser),
-    ffmpeg: isMissing(findFfmpeg),
+    browser: !found(findBrowser),
+    ffmpeg: !ffmpeg || (mayLackFilms && !canWriteFilms(ffmpeg)),
     dialogs: process.platform === 'linux' && !onPath('zenity') && !onPath('kdialog'),
   };
 }
@@ -157,10 +162,10 @@ const BRING_FFMPEG = { win32: 'FFmpeg: winget install Gyan.FFmpeg, then open a n
 const FFMPEG_ON_FEDORA = 'FFmpeg: the package ffmpeg of RPM Fusion, since ffmpeg-free can’t write films';
 
 async function bringPrograms(purpose) {
-  const { browser, ffmpeg, dialogs } = await missingPrograms();
   const notes = systemNotes();
   const hasApt = /^ID(_LIKE)?=.*(debian|ubuntu)/m.test(notes);
-  const ffmpegThere = /^ID(_LIKE)?=.*fedora/m.test(notes) ? FFMPEG_ON_FEDORA : 'FFmpeg';
+  const { browser, ffmpeg, dialogs } = await missingPrograms(hasApt);
+  const ffmpegThere = /^ID(_LIKE)?=.*fedora/m.test(notes) ? FFMPEG_ON_FEDORA : 'FFmpeg with libx264, which films are written with';
   // Ubuntu has Chromium as a snap only, which no package brings.
   const hasChromium = hasApt && !/^ID="?ubuntu/m.test(notes);
   const packages = [

@@ -206,6 +206,10 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ['LEAVE IT OPEN', 'OFFEN LASSEN'],
   ['There is no room to put the film together: the disk of {t} is full.', 'Für den fertigen Film reicht der Platz nicht: Das Laufwerk von {1} ist voll.'],
   ['ffmpeg is not bundled in this build', 'FFmpeg fehlt, und ohne das entsteht kein Film'],
+  [
+    'This copy of FFmpeg can’t write films, since it has no libx264. On Fedora the package ffmpeg of RPM Fusion can.',
+    'Dieses FFmpeg kann keine Filme schreiben, weil ihm libx264 fehlt. Unter Fedora kann es das Paket ffmpeg von RPM Fusion.',
+  ],
   ['No usable clips or stills found for these shots', 'Von diesen Shots wurde weder Clip noch Bild gefunden.'],
   ['The film’s cut style isn’t on this computer, so its shots kept their lengths.', 'Der Schnittstil des Films ist nicht auf diesem Rechner, deshalb behielten die Shots ihre Längen.'],
   ['The LUT “{t}” can’t be found or read, so it was left out.', 'Die LUT „{1}“ wurde nicht gefunden oder ist nicht lesbar und fehlt.'],
