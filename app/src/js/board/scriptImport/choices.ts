@@ -1,4 +1,5 @@
 import type { ClaudeKey } from '../../../../llm/claudeModels.ts';
+import type { OpenaiKey } from '../../../../llm/openaiModels.ts';
 import type { Choice } from '../../common/options.ts';
 
 /** What can be chosen for the breakdown of a script. */
@@ -16,13 +17,14 @@ const CLAUDE: Readonly<Record<ClaudeKey, string>> = {
   'claude-haiku-4': 'Haiku 4.5',
 };
 
-export const CLAUDE_MODELS: readonly Choice[] = Object.entries(CLAUDE);
+const OPENAI: Readonly<Record<OpenaiKey, string>> = {
+  'gpt-6.1-sol': 'GPT-6.1 Sol (newest)',
+  'gpt-4.1': 'GPT-4.1 (stronger)',
+  'gpt-4o': 'GPT-4o (fast)',
+};
 
-export const OPENAI_MODELS: readonly Choice[] = [
-  ['gpt-6.1-sol', 'GPT-6.1 Sol (newest)'],
-  ['gpt-4.1', 'GPT-4.1 (stronger)'],
-  ['gpt-4o', 'GPT-4o (fast)'],
-];
+export const CLAUDE_MODELS: readonly Choice[] = Object.entries(CLAUDE);
+export const OPENAI_MODELS: readonly Choice[] = Object.entries(OPENAI);
 
 export const modelName = (key: string): string => [...CLAUDE_MODELS, ...OPENAI_MODELS].find(([value]) => value === key)?.[1] ?? key;
 
