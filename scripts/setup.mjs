@@ -9,6 +9,8 @@ import { isatty } from 'node:tty';
 
 /** Holds the digest of the lock file that the packages were installed from, and which of them are there. */
 const INSTALLED = 'node_modules/.zemro-installed';
+/** npm writes this file last. Without it a package may be there by half, and npm would take that for a whole one. */
+const SEAL = 'node_modules/.package-lock.json';
 
 const user = process.getuid?.();
 
@@ -55,10 +57,11 @@ function bringPackages(purpose) {
   if (installed === digest && (purpose === 'start' || set === 'all') && arePackagesThere(lock, set)) return;
   console.log('Installing packages …');
   const only = purpose === 'start' && set !== 'all' ? ['--omit=dev'] : [];
-  // npm writes this file last. Without it a package may be there by half, and npm would take that for a whole one.
-  const isWhole = existsSync('node_modules/.package-lock.json');
-  if (!isWhole) rmSync('node_modules', { recursive: true, force: true });
-  const canDoWithout = purpose === 'start' && isWhole && installed && installed !== digest;
+  const seal = existsSync(SEAL) ? readFileSync(SEAL) : undefined;
+  rmSync(seal ? SEAL : 'node_modules', { recursive: true, force: true });
+  const allThere = () => (existsSync('node_modules') ? readdirSync('node_modules', { recursive: true }).sort().join('\n') : '');
+  const before = allThere();
+  const canDoWithout = purpose === 'start' && seal && installed && installed !== digest;
   // Without a network, each further try would hold up the start.
   const tries = canDoWithout ? ['--fetch-retries=0'] : [];
   // On Windows npm is a script, which only a shell starts. Node warns of lists of words handed to one.
@@ -69,6 +72,8 @@ function bringPackages(purpose) {
   const { status, signal } = spawnSync(command, { stdio: 'inherit', shell: true });
   process.off('SIGINT', stay);
   if (status === 0) return writeFileSync(INSTALLED, `${digest} ${only.length ? 'start' : 'all'}`);
+  // npm puts back what was there, unless it is ended while it does.
+  if (seal && allThere() === before) writeFileSync(SEAL, seal);
   if (!canDoWithout || signal) process.exit(status || 1);
   console.log('The packages could not be updated. ZEMRO starts with those that are there.');
 }
