@@ -47,8 +47,6 @@ export type MediaRow = {
   bestellt?: { h?: number } | null;
 };
 
-export type VoFit = { real: number; plan: number; ueberPlan: number };
-
 export type MediaSummary = {
   geprueft: number;
   mitClip: number;
@@ -83,13 +81,6 @@ export function parseProbe(text: string | null | undefined): ProbeResult {
 }
 
 const numberOrZero = (value: unknown): number => readNumber(value) || 0;
-
-/** By how much a recording outlasts the cut's plan, so that the sentence breaks off in the finished film. */
-export function voFits(seconds: { realSec?: unknown; planSec?: unknown }): VoFit {
-  const real = numberOrZero(seconds.realSec);
-  const plan = numberOrZero(seconds.planSec);
-  return { real, plan, ueberPlan: plan > 0 && real > plan + VO_TOLERANZ ? hundredths(real - plan) : 0 };
-}
 
 type Found = Pick<CheckFinding, 'level' | 'code' | 'text'>;
 
@@ -137,11 +128,11 @@ function checkClip(row: MediaRow): Found[] {
 
 function checkLength(row: MediaRow, recorded: number): Found[] {
   if (recorded <= 0) return [found(HOCH, 'vo_kaputt', 'Die Sprachdatei ist da, aber leer oder unlesbar.')];
-  const { real, plan, ueberPlan } = voFits({ realSec: recorded, planSec: row.voPlanSec });
-  if (!ueberPlan) return [];
+  const planned = numberOrZero(row.voPlanSec);
+  if (planned <= 0 || recorded <= planned + VO_TOLERANZ) return [];
   const text =
-    `Die Aufnahme dauert ${real} s, der Schnitt plant aus dem Text nur ${plan} s ein (${ueberPlan} s zu wenig) — der Satz ` +
-    `bricht im Film ab. Abhilfe: Zeile kürzen oder die Shotdauer von Hand auf mindestens ${Math.ceil(real + 0.5)} s setzen.`;
+    `Die Aufnahme dauert ${recorded} s, der Schnitt plant aus dem Text nur ${planned} s ein (${hundredths(recorded - planned)} s zu wenig) — der Satz ` +
+    `bricht im Film ab. Abhilfe: Zeile kürzen oder die Shotdauer von Hand auf mindestens ${Math.ceil(recorded + 0.5)} s setzen.`;
   return [found(HOCH, 'vo_zu_lang', text)];
 }
 
