@@ -6,14 +6,13 @@ import { personCalled } from '../../../../project/names.ts';
 import type { Act, Project, Shot } from '../../../../project/records.ts';
 import { withParts, type Parts } from './asked.ts';
 
-/** The recordings that a merged film has from one of both sides, each marked by what is said there now, by whom and in which voice. */
-function recordingsFrom(side: Project, merged: Project): [shotId: string, recording: Parts][] {
-  const { characters, narrationVoiceId, timeline } = merged;
-  const isSameCast = side.characters === characters && side.narrationVoiceId === narrationVoiceId && side.timeline === timeline;
-  const now = new Map(boardShots(merged).map((shot) => [shot.id, shot]));
-  const isConcerned = (shot: Shot): boolean => shot.voAudio !== '' && shot.voAudio === now.get(shot.id)?.voAudio && !(isSameCast && shot === now.get(shot.id));
-  const kept = boardShots(side).filter(isConcerned);
-  const shots = kept.map((shot) => ({ ...shot, voLines: shot.voLines?.map((row) => ({ ...row })) }));
+/** What tells in which voices a film speaks. */
+const VOICES = ['characters', 'narrationVoiceId', 'timeline'] as const;
+const speaksAs = (one: Project, other: Project): boolean => VOICES.every((key) => one[key] === other[key]);
+
+/** Marks recordings of one side by the names and the voices that a merged film has. */
+function inVoicesOf(merged: Project, side: Project, recorded: readonly Shot[]): Shot[] {
+  const shots = recorded.map((shot) => ({ ...shot, voLines: shot.voLines?.map((row) => ({ ...row })) }));
   const film = { ...side, acts: [{ layers: [{ shots }] } as unknown as Act] };
   const called = (label: string): string => {
     const before = personCalled(side.characters, label);
@@ -22,9 +21,16 @@ function recordingsFrom(side: Project, merged: Project): [shotId: string, record
   };
   changeVoices(film, () => {
     for (const shot of shots) renameSpeakers(shot, called);
-    Object.assign(film, { characters, narrationVoiceId, timeline });
+    Object.assign(film, Object.fromEntries(VOICES.map((key) => [key, merged[key]])));
   });
-  return shots.map((shot) => {
+  return shots;
+}
+
+/** The recordings that a merged film has from one side, each marked by what is said there now, by whom and in which voice. */
+function recordingsFrom(side: Project, merged: Project): [shotId: string, recording: Parts][] {
+  const now = new Map(boardShots(merged).map((shot) => [shot.id, shot]));
+  const kept = boardShots(side).filter(({ id, voAudio }) => voAudio && voAudio === now.get(id)?.voAudio);
+  return (speaksAs(side, merged) ? kept : inVoicesOf(merged, side, kept)).map((shot) => {
     const { voAudio, voAudioFor } = { ...shot, ...recordingWith(shot, now.get(shot.id)!) };
     return [shot.id, { voAudio, voAudioFor }];
   });
@@ -37,5 +43,7 @@ function recordingsFrom(side: Project, merged: Project): [shotId: string, record
 export function mergeFilms<Film extends Project>(base: Film, local: Film, remote: Film): Film {
   const merged = mergeConcurrentProject(base, local, remote);
   if (merged === local || merged === remote) return merged;
-  return withParts(merged, new Map([remote, local].flatMap((side) => recordingsFrom(side, merged))));
+  // The side whose voices are those of the merged film knows best.
+  const sides = speaksAs(local, merged) ? [remote, local] : [local, remote];
+  return withParts(merged, new Map(sides.flatMap((side) => recordingsFrom(side, merged))));
 }
