@@ -14,6 +14,7 @@ test('a speech may begin beside its name, and titles, instructions and other col
     ['NARRATOR: Over.\nCUT TO: The sea.\nWaves.', [], 'NARRATOR: Over.', 'NARRATOR: Over.'],
     ['**Erzähler:**\nEs war Nacht.\n\nJONAS:\nWo?\n\nJonas:\nHier?\n\nVO: Nein.\n\nMARA (OFF)\n*Doch.*', ['Wo', 'Hier'], 'Erzähler: Es war Nacht. | JONAS: Wo? | Jonas: Hier? | VO: Nein. | MARA: Doch.', 'Erzähler: Es war Nacht. | VO: Nein. | MARA: Doch.'],
     ['INT. HALL - DAY\nNARRATOR (V.O.)\nOnce.\n\nEXT. QUAY - DAY\nNARRATOR (V.O.)\nTwice.', ['Once', 'Twice'], 'NARRATOR: Once. | NARRATOR: Twice.', 'NARRATOR: Once. | NARRATOR: Twice.'],
+    ['NARRATOR (V.O.) It began.\n\nMARA (OFF) – Komm!\n\nMan hört Mara (off) lachen.\nSie geht.', [], 'NARRATOR: It began. | MARA: Komm!', 'NARRATOR: It began. | MARA: Komm!'],
     ["MARA: young (CONT'D)\nWho?", ['Who'], 'MARA: Who?', 'MARA: Who?'],
     ['NARRATOR (V.O.)\nThe sign said:\nDANGER: no exit.\n\nMara waits.', [], 'NARRATOR: The sign said: DANGER: no exit.', 'NARRATOR: The sign said: DANGER: no exit.'],
     ['INT. HALL - NIGHT\nMara waits.\nNARRATOR (V.O.): It began.\nJONAS: Where?\nEXT. QUAY - DAY\nNARRATOR: Here.', ['JONAS'], 'NARRATOR: It began. | JONAS: Where? | NARRATOR: Here.', 'NARRATOR: It began. | NARRATOR: Here.'],

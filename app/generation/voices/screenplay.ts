@@ -12,8 +12,8 @@ const MARK = /\(\s*(v\.?\s*o\.?|o\.?\s*[sc]\.?|off|cont['’]?d|forts\.?)\s*[,)]
 const hasMark = (name: string): boolean => MARK.test(name) || isNarratorsName(name);
 function isCue(text: string): boolean {
   const name = text.replace(/\s*:$/, '');
-  // A list of the cast names the narrator as well.
-  return MARK.test(text) || (isNarratorsName(name) && (name !== text || name === name.toUpperCase()));
+  // Who is heard may stand in the middle of an action, and a list of the cast names the narrator as well.
+  return (MARK.test(text) && !/\)[^(]*\p{Ll}[^(]*$/u.test(text)) || (isNarratorsName(name) && (name !== text || name === name.toUpperCase()));
 }
 
 /** "Fade away, then" is said by somebody: an instruction to the editor stands in capitals, or ends with a colon. */
@@ -25,9 +25,13 @@ const OPENS_REMARK = /^(?:\([^)]*|\[[^\]]*)$/;
 
 type Cast = readonly Character[];
 
+/** Many leave the colon out where there is a mark: "MARA (V.O.) Wait." */
+const withColon = (text: string): string =>
+  text.replace(/^([^\p{Ll}:]+\([^)]*\))\s*[–—-]?\s+(?=["“„»«]?\p{Lu}[^(]*\p{Ll})/u, (whole, name: string) => (MARK.test(name) ? `${name}: ` : whole));
+
 /** A speech may begin beside its name, and how it is said may stand between them: "MARA (V.O.): (softly) Wait." */
 const besideName = (text: string, cast: Cast): VoiceLine | undefined =>
-  namedLine(text.replace(/:\s*(?:\([^)]*\)|\[[^\]]*\])\s*/, ': ').trim(), (name) => hasMark(name) || isSpeaker(cast)(name));
+  namedLine(withColon(text).replace(/:\s*(?:\([^)]*\)|\[[^\]]*\])\s*/, ': ').trim(), (name) => hasMark(name) || isSpeaker(cast)(name));
 
 /** Those that are spoken hold a name and its first words. */
 type Kind = 'empty' | 'cue' | 'spoken cue' | 'spoken name' | 'page break' | 'heading' | 'transition' | 'remark' | 'words';
