@@ -74,20 +74,25 @@ export const replaceFile = (path: string, fill: Fill): Promise<void> =>
 const FILM = '.film';
 const isUnfinishedFilm = (name: string): boolean => /^\.[0-9a-z]{12}\.tmp\.film\.\w+$/.test(name);
 
+/** Begins a film, and makes room for it: what a crash has left of an earlier one is as large. */
+async function beginFilm(hidden: string): Promise<void> {
+  await writeFile(hidden, '');
+  const { mtimeMs } = await stat(hidden);
+  await removeLeftovers(dirname(hidden), isUnfinishedFilm, mtimeMs).catch((error: unknown) => console.warn('[files]', messageOf(error)));
+}
+
 /**
  * The same for films, which take long to make. Where the old file can't be replaced, since a player has it open, the new one
  * gets a free name beside it. Answers its path.
  */
 export const replaceOrAdd = (path: string, fill: Fill, replace = moveOver): Promise<string> =>
-  whole(dirname(path), FILM + extname(path), fill, async (hidden) => {
-    const [folder, extension] = [dirname(path), extname(path)];
-    const { mtimeMs } = await stat(hidden);
-    await removeLeftovers(folder, isUnfinishedFilm, mtimeMs).catch((error: unknown) => console.warn('[files]', messageOf(error)));
+  whole(dirname(path), FILM + extname(path), (hidden) => beginFilm(hidden).then(() => fill(hidden)), async (hidden) => {
     try {
       await replace(hidden, path);
       return path;
     } catch (error) {
       if (!isHeld(error)) throw error;
+      const [folder, extension] = [dirname(path), extname(path)];
       const isOld = (name: string): boolean => name === basename(path);
       return join(folder, await createFresh((name) => claim(hidden, join(folder, name)), basename(path, extension), extension, isOld));
     }
