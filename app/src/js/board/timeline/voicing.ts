@@ -2,7 +2,7 @@ import { answering, CANCELLED, refuse, type Answer } from '../../../../core/answ
 import { html, type Markup } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { voDialogueOf, type Spoken } from '../../../../film/speech/dialogue.ts';
-import { changeVoices, markFor, sayInstead } from '../../../../film/speech/recordings.ts';
+import { changeVoices, markFor, sayInstead, voNeedsGen } from '../../../../film/speech/recordings.ts';
 import { resolveVoiceId } from '../../../../film/speech/speakers.ts';
 import type { SpokenLine, VoFailure, VoRun } from '../../../../generation/voices/types.ts';
 import { api } from '../../common/api.ts';
@@ -264,7 +264,10 @@ function setSpeaker(name: string): void {
     render();
     void save();
   }
-  toast(`${single.length} line(s) are ${speaker || 'the narrator'}’s now. Regenerate them to hear it.${skipped ? ` ${skipped} dialogue(s) stay as they are.` : ''}`, 5000);
+  // What they have recorded already costs nothing again.
+  const missing = single.filter(voNeedsGen).length;
+  const advice = missing ? ` “Narrate all” records ${missing} of them.` : '';
+  toast(`${single.length} line(s) are ${speaker || 'the narrator'}’s now.${advice}${skipped ? ` ${skipped} dialogue(s) stay as they are.` : ''}`, 5000);
 }
 
 /** One recording for each. The first that fails is the last. */
