@@ -155,10 +155,10 @@ export async function generateVoiceForShots(
     await saveGenPatch(folder, (project) => void changeVoices(project, () => void (project.narrationVoiceId = voiceId)));
   };
   const attach = async (line: Line, voAudio: string): Promise<boolean> => {
-    await rememberNarrator();
     const { shot: spoken } = line;
     // Whoever speaks may have got another voice meanwhile, or the one that was recorded before.
     const now = await lineNow(spoken.id).catch(() => line);
+    await rememberNarrator();
     const voices = now && voicesOf({ ...now, shot: spoken });
     const replaced = voicesOf(line).map((voice, part) => (voices && voices[part] !== voice ? voice : ''));
     const saved = await patchShot(folder, spoken.id, (fresh) => {

@@ -55,6 +55,8 @@ test('each line is spoken once, by whoever says it, and a dialogue becomes one r
   // Another narrator: what the old one has said is to be spoken again.
   await desk.generateVoiceOvers({ onlyMissing: false, shotIds: ['talk'], narratorVoiceId: 'third' });
   assert.deepEqual(await desk.estimateVO({ onlyMissing: true }), { ok: true, lines: 1, chars: 16, credits: 16 });
+  // The one before is back with its first line.
+  assert.deepEqual(await desk.generateVoiceOvers({ narratorVoiceId: 'another' }), { ...answer, generated: 1 });
 });
 
 test('one line that fails keeps no other back, and what a busy service turns away is tried again', async (t) => {
