@@ -11,7 +11,7 @@ const MARK = /\(\s*(v\.?\s*o\.?|o\.?\s*[sc]\.?|off|cont['’]?d|forts\.?)\s*[,)]
 /** Narrators are never seen, and need none. */
 const hasMark = (name: string): boolean => MARK.test(name) || isNarratorsName(name);
 function isCue(text: string): boolean {
-  const name = text.replace(/\s*:$/, '');
+  const name = text.endsWith(':') ? text.slice(0, -1).trimEnd() : text;
   // Who is heard may stand in the middle of an action, and a list of the cast names the narrator as well.
   return (MARK.test(text) && !/\)[^(]*\p{Ll}[^(]*$/u.test(text)) || (isNarratorsName(name) && (name !== text || name === name.toUpperCase()));
 }
@@ -27,11 +27,11 @@ type Cast = readonly Character[];
 
 /** Many leave the colon out where there is a mark: "MARA (V.O.) Wait." */
 const withColon = (text: string): string =>
-  text.replace(/^([^\p{Ll}:]+\([^)]*\))\s*[–—-]?\s+(?=["“„»«]?\p{Lu}[^(]*\p{Ll})/u, (whole, name: string) => (MARK.test(name) ? `${name}: ` : whole));
+  text.replace(/^([^\p{Ll}:]{1,60}\([^)]{0,60}\))(?:\s*[–—-])?\s+(?=["“„»«]?\p{Lu}[^(]*\p{Ll})/u, (whole, name: string) => (MARK.test(name) ? `${name}: ` : whole));
 
 /** A speech may begin beside its name, and how it is said may stand between them: "MARA (V.O.): (softly) Wait." */
 const besideName = (text: string, cast: Cast): VoiceLine | undefined =>
-  namedLine(withColon(text).replace(/:\s*(?:\([^)]*\)|\[[^\]]*\])\s*/, ': ').trim(), (name) => hasMark(name) || isSpeaker(cast)(name));
+  namedLine(withColon(text).replace(/:\s*(?:\([^)]{0,200}\)|\[[^\]]{0,200}\])\s*/, ': ').trim(), (name) => hasMark(name) || isSpeaker(cast)(name));
 
 /** Those that are spoken hold a name and its first words. */
 type Kind = 'empty' | 'cue' | 'spoken cue' | 'spoken name' | 'page break' | 'heading' | 'transition' | 'remark' | 'words';

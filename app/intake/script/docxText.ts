@@ -45,7 +45,7 @@ const NAME = /^(?=.{1,40}$)[^\p{Ll}]*\p{Lu}[^\p{Ll}]*(?<![.!?…,;:–-])$/u;
 const REMARK = /^\(.*\)$/;
 
 function isName(paragraph: string): boolean {
-  const text = paragraph.trim().replace(/\s*:$/, '');
+  const text = paragraph.trim().replace(/ ?:$/, '');
   if (isSceneHeading(text) || isNamedSceneNumber(text)) return false;
   return UNSEEN_SPEAKER.test(text) || NAME.test(text.replace(/\s*\(.*\)$/, ''));
 }
