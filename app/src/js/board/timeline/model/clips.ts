@@ -138,3 +138,10 @@ export const cutSound = (sound: Sound, at: number, id: string): [Sound, Sound] =
   { ...sound, duration: at, volumeKeyframes: cutEnvelope(sound.volumeKeyframes, at)[0] },
   { ...soundWithoutStart(sound, at), id },
 ];
+
+/** What is longer than a clip may be takes several. Where they meet in their file tells that they belong together. */
+export function inPieces(sound: Sound, newId: () => string): Sound[] {
+  if (sound.duration < LONGEST_SECONDS + SHORTEST_SOUND) return [soundWithLength(sound, sound.duration)];
+  const [first, rest] = cutSound(sound, LONGEST_SECONDS - (sound.inOffset % LONGEST_SECONDS), newId());
+  return [first, ...inPieces(rest, newId)];
+}
