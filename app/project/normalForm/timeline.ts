@@ -20,6 +20,8 @@ const CARRY_MAX_ARR = 200;
 export const MOST_CLIPS = 20_000;
 export const MOST_SOUNDS = 20_000;
 export const MOST_CUES = 20_000;
+/** Letters of what is said on a clip. */
+export const LONGEST_LINE = 4000;
 
 /** Where on the timeline or in its footage something may stand. A film of a thousand shots runs past the hour. */
 const LATEST = 100_000;
@@ -102,7 +104,7 @@ const AUDIO_CLIP: Rules<AudioTrackClip> = {
   aTrack: wholeWithin(0, 1),
   volumeKeyframes: keyframes,
   beatId: ids(40),
-  voText: (value) => textOrEmpty(value).slice(0, 4000),
+  voText: (value) => textOrEmpty(value).slice(0, LONGEST_LINE),
   voTextFor: mark,
   voiceId: ids(60),
   endsWithFilm: set,

@@ -1,7 +1,7 @@
 import { voReadSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import { voKey, voNeedsGen } from '../../../../../film/speech/recordings.ts';
 import { isSameSpeaker, partsOf } from '../../../../../film/speech/speakers.ts';
-import { MOST_SOUNDS } from '../../../../../project/normalForm/timeline.ts';
+import { LONGEST_LINE, MOST_SOUNDS } from '../../../../../project/normalForm/timeline.ts';
 import type { Shot } from '../../../../../project/records.ts';
 import { changeClips } from './changes.ts';
 import { baseOf, endOf, FPS, inPieces, inTime, NEAR, onFrame, soundLength, withLength, type Clip, type Edit, type Sound } from './clips.ts';
@@ -22,12 +22,9 @@ export const newSound = (id: string, given: Partial<Sound>): Sound => ({
 /** Whether a voice is the recording of its shot, in contrast to words that were given to it alone. */
 export const isShotLine = ({ shotId, beatId, voText }: Sound): boolean => Boolean(shotId) && !beatId && !voText;
 
-/** A film keeps no more of what is said on a clip. */
-const KEPT_TEXT = 4000;
-
 /** With words that were typed onto it. Without any it says what its shot does. */
 export function sayingInstead({ voTextFor: _, ...sound }: Sound, text: string, shots: Shots): Sound {
-  const [voText, shot] = [text.trim().slice(0, KEPT_TEXT), shots.get(sound.shotId)];
+  const [voText, shot] = [text.trim().slice(0, LONGEST_LINE), shots.get(sound.shotId)];
   return { ...sound, voText, ...(voText && shot && { voTextFor: voKey(shot.vo) }) };
 }
 
@@ -238,7 +235,7 @@ function beatsOf(edit: Edit, shots: Shots): SpokenBeat[] {
 /** Those in which one person speaks over several shots, and nobody else between. */
 export const spokenBeats = (edit: Edit, shots: Shots): Beat[] => beatsOf(edit, shots).filter(({ isOneLine }) => isOneLine);
 
-export const isSameText = (one: string, other: string): boolean => one.slice(0, KEPT_TEXT) === other.slice(0, KEPT_TEXT);
+export const isSameText = (one: string, other: string): boolean => one.slice(0, LONGEST_LINE) === other.slice(0, LONGEST_LINE);
 
 /** Beats that were spoken in one go, and whose shots say something else by now. */
 export function outdatedBeats(edit: Edit, shots: Shots): Beat[] {
