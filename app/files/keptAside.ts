@@ -44,10 +44,14 @@ type Kept = {
   keptAt: number;
 };
 
+/** What could not be written, by its place: on a full disk it is kept as long as the studio runs. */
+const unwritten = new Map<string, string>();
+
 /** Whatever was ordered last; nothing once that is in a film. */
 export async function lastKeptAside(place: Place): Promise<Kept | undefined> {
+  const path = pathOf(place);
   try {
-    const content = await ifThere(readRegular(pathOf(place)));
+    const content = unwritten.get(path) ?? (await ifThere(readRegular(path)));
     if (!content) return undefined;
     const kept: unknown = JSON.parse(content.toString());
     return { print: valueAt(kept, 'print'), answers: listOrEmpty(valueAt(kept, 'answers')), keptAt: readNumber(valueAt(kept, 'keptAt')) || 0 };
@@ -62,11 +66,17 @@ export async function keptAside({ print, ...place }: Order): Promise<unknown[]> 
   return last && isDeepStrictEqual(last.print, print) ? last.answers : [];
 }
 
-/** Whoever has paid goes on with the answers in hand, also when they can't be kept. */
-export const keepAside = ({ print, ...place }: Order, answers: readonly unknown[]): Promise<void> =>
-  atomicWrite(pathOf(place), JSON.stringify({ print, answers, keptAt: Date.now() })).catch((error: unknown) =>
-    console.warn('[files] nothing could be kept aside:', messageOf(error)),
-  );
+/** Whoever has paid goes on with the answers in hand, also when they can't be written. */
+export async function keepAside({ print, ...place }: Order, answers: readonly unknown[]): Promise<void> {
+  const [path, content] = [pathOf(place), JSON.stringify({ print, answers, keptAt: Date.now() })];
+  try {
+    await atomicWrite(path, content);
+    unwritten.delete(path);
+  } catch (error) {
+    unwritten.set(path, content);
+    console.warn('[files] nothing could be kept aside:', messageOf(error));
+  }
+}
 
 /** Stands where an answer would, for what was asked for and can't be had. */
 type InVain = { timesInVain: number; error: string };
@@ -85,5 +95,8 @@ export const isGivenUp = (kept: unknown): boolean => isInVain(kept) && kept.time
 export const reasonIn = (kept: unknown): string => (isInVain(kept) ? kept.error : '');
 
 /** Called once the answers are in a film. A file that stays would only offer them again. */
-export const forgetAside = (place: Place): Promise<void> =>
-  rm(pathOf(place), { force: true }).catch((error: unknown) => console.warn('[files] what was kept aside stays:', messageOf(error)));
+export async function forgetAside(place: Place): Promise<void> {
+  const path = pathOf(place);
+  unwritten.delete(path);
+  await rm(path, { force: true }).catch((error: unknown) => console.warn('[files] what was kept aside stays:', messageOf(error)));
+}
