@@ -96,8 +96,8 @@ function withComing(overlays: readonly Clip[], coming: readonly Coming[]): Clip[
 }
 
 /**
- * Inserts that lie nowhere within their picture any more, or speak into it, since the main track was cut beneath them. On
- * another main track, their picture may be another one too.
+ * Inserts that lie nowhere within their picture any more, or speak into it, since the main track was cut beneath them.
+ * `base` is the main track that they are to lie over: where it lacks their picture, the one before counts.
  */
 export function strayed(edit: Edit, sources: readonly Source[], isFixed?: IsFixed, base: readonly Clip[] = baseOf(edit)): Clip[] {
   const anchors = new Map(sources.map(({ id, anchorId }) => [id, anchorId]));
