@@ -228,7 +228,7 @@ export type AudioTrackClip = {
   volumeKeyframes: Keyframe[];
   beatId: string;
   voText: string;
-  /** The mark of what its shot said when other words were typed onto it. */
+  /** The marks of words that were typed onto it, and of what its shot said then. */
   voTextFor?: string;
   voiceId: string;
   /** Music that would go on until the pictures end, had its file not been over before. */

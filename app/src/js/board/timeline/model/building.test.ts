@@ -138,6 +138,7 @@ test('words typed onto a clip are said until its shot says something else', () =
   assert.deepEqual(typed.subtitles?.map(({ text }) => text), ['Otherwise.']);
   const spoken = speakAnew(typed, 'voice-A', { src: 'paid.mp3', duration: 3 }, shots);
   const older = { ...spoken, audioTracks: spoken.audioTracks.map(({ voTextFor: _, ...sound }) => sound) };
+  const retyped = changeSounds(spoken, new Set(['voice-A']), (sound) => ({ ...sound, voText: 'In an older version.' }));
   const pieces = cutAt(spoken, new Set(['voice-A']), 1, numbering());
   const corrected = { vo: 'Corrected.', voAudioFor: 'A speaks.' };
   const cases: [edit: Edit, shot: Partial<Shot>, said: string[]][] = [
@@ -148,6 +149,7 @@ test('words typed onto a clip are said until its shot says something else', () =
     [typed, corrected, ['Corrected. A.mp3 2']],
     [pieces, corrected, ['Corrected. A.mp3 2']],
     [older, corrected, ['Otherwise. paid.mp3 3']],
+    [retyped, corrected, ['In an older version. paid.mp3 3']],
     [layVoices(older, shots, lengthOf), corrected, ['Corrected. A.mp3 2']],
   ];
   for (const [edit, change, said] of cases) {

@@ -22,10 +22,12 @@ export const newSound = (id: string, given: Partial<Sound>): Sound => ({
 /** Whether a voice is the recording of its shot, in contrast to words that were given to it alone. */
 export const isShotLine = ({ shotId, beatId, voText }: Sound): boolean => Boolean(shotId) && !beatId && !voText;
 
+const typedMark = ({ voText }: Pick<Sound, 'voText'>): string => `${voKey(voText)} `;
+
 /** With words that were typed onto it. Without any it says what its shot does. */
 export function sayingInstead({ voTextFor: _, ...sound }: Sound, text: string, shots: Shots): Sound {
   const [voText, shot] = [text.trim().slice(0, LONGEST_LINE), shots.get(sound.shotId)];
-  return { ...sound, voText, ...(voText && shot && { voTextFor: voKey(shot.vo) }) };
+  return { ...sound, voText, ...(voText && shot && { voTextFor: typedMark({ voText }) + voKey(shot.vo) }) };
 }
 
 /** Whether words that were typed onto a clip, and spoken, are what its shot says by now, and has no recording of. */
@@ -36,9 +38,10 @@ const isSpokenForShot = ({ src, voText }: Sound, shot: Shot): boolean =>
 function withLinesOfShots(edit: Edit, shots: Shots): Edit {
   const corrected = (sound: Sound): Sound => {
     const shot = shots.get(sound.shotId);
-    if (!shot || !sound.voText || sound.beatId || sound.voTextFor === voKey(shot.vo)) return sound;
-    // Older films don't tell what it said.
-    return sayingInstead(sound, sound.voTextFor && !isSpokenForShot(sound, shot) ? '' : sound.voText, shots);
+    if (!shot || !sound.voText || sound.beatId || sound.voTextFor === typedMark(sound) + voKey(shot.vo)) return sound;
+    // Older versions don't tell what it said, and leave the mark of other words where they change them.
+    const isCorrected = sound.voTextFor?.startsWith(typedMark(sound)) && !isSpokenForShot(sound, shot);
+    return sayingInstead(sound, isCorrected ? '' : sound.voText, shots);
   };
   const audioTracks = edit.audioTracks.map(corrected);
   return audioTracks.every((sound, i) => sound === edit.audioTracks[i]) ? edit : { ...edit, audioTracks };
