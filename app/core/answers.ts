@@ -32,10 +32,12 @@ const DISK_REFUSALS: Readonly<Record<string, string>> = Object.freeze({
 /** Files are written under a name of the moment, which tells the user nothing. */
 const NAME_OF_THE_MOMENT = /[\\/]\.\w+\.tmp(\.\w+)*$|(\.[a-z\d]{12})?\.tmp$/;
 
+export const DISK_FULL = 'The disk is full.';
+
 export function messageOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   const { code, path } = error as { code?: unknown; path?: unknown };
-  if (code === 'ENOSPC' || code === 'EDQUOT') return 'The disk is full.';
+  if (code === 'ENOSPC' || code === 'EDQUOT') return DISK_FULL;
   const refusal = DISK_REFUSALS[String(code)];
   if (!refusal || typeof path !== 'string') return error.message || error.name;
   return `${refusal}: ${path.replace(NAME_OF_THE_MOMENT, '')}`;

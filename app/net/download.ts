@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import { CANCELLED, messageOf } from '../core/answers.ts';
+import { CANCELLED, DISK_FULL, messageOf } from '../core/answers.ts';
 import { isMedia } from '../core/mediaHead.ts';
 import { oneLine } from '../core/values.ts';
 import { newFileWithRetry, writeFileWithRetry } from '../files/writeFileWithRetry.ts';
@@ -146,8 +146,9 @@ async function fetched<T>(web: Web, url: string, options: Options, write: (bytes
   try {
     return await write(bytes, (ms) => web.wait(ms));
   } catch (error) {
-    const source = isInline ? '' : `URL: ${url} — `;
-    throw new Error(`File write error: ${messageOf(error)} — ${source}${WRITE_ADVICE}`, { cause: error });
+    const reason = messageOf(error);
+    const told = [reason, !isInline && `URL: ${url}`, reason !== DISK_FULL && WRITE_ADVICE].filter(Boolean);
+    throw new Error(`File write error: ${told.join(' — ')}`, { cause: error });
   }
 }
 

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { CANCELLED } from '../../core/answers.ts';
+import { CANCELLED, DISK_FULL } from '../../core/answers.ts';
 import { valueAt } from '../../core/values.ts';
 import { isDiskFull, isRearranging, isUnfinished, lacksFilmEncoder, lastWords, parseProgress } from './report.ts';
 
@@ -58,7 +58,7 @@ function guard(child: ChildProcess): void {
 }
 
 /** Named as the disk's own refusals are. */
-const diskFull = (): Error => Object.assign(new Error('The disk is full.'), { code: 'ENOSPC' });
+const diskFull = (): Error => Object.assign(new Error(DISK_FULL), { code: 'ENOSPC' });
 export const isOutOfSpace = (error: unknown): boolean => valueAt(error, 'code') === 'ENOSPC';
 
 /** Some systems come with a copy that lacks what films are written with. */

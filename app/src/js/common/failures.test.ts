@@ -21,6 +21,7 @@ test('the words of a provider tell what to do about a failure', () => {
     ['AI matte failed: cancelled', /^Generation cancelled\./],
     ['getaddrinfo ENOTFOUND api.example.com', /^Network problem/],
     ['File write error: The disk is full. — pause the network drive', /^The result could not be written to disk/],
+    ['File write error: Job 7f3a — The disk is full. — URL: https://files.example/7f3a.jpg', /^It is made and paid for/],
     ['Job 40312 has no result', /^Job 40312 has no result$/],
     ['“Safety Inspector” waits in the Characters Library.', /^“Safety Inspector” waits/],
     ['No project open', /^No project open\.$/],

@@ -19,8 +19,12 @@ const TAKEN = /\bJob \S+ — |still running at|may have arrived/;
 
 /** What a provider's words mean to the user; the first that fits counts. */
 const CATEGORIES: readonly (readonly [sign: RegExp, message: string])[] = [
-  [/^File write error/, 'The result could not be written to disk — free some space or check the drive.'],
   // To try again at once would buy it twice.
+  [
+    /^File write error: Job \S+ — .*\bURL: /s,
+    'It is made and paid for, but could not be written to disk — free some space, and save it from its address before you order again.',
+  ],
+  [/^File write error/, 'The result could not be written to disk — free some space or check the drive.'],
   [/^Job \S+ — .*\bURL: /s, 'It is made and paid for, but could not be fetched — save it from its address before you order again.'],
   [TAKEN, 'The order may be billed — look at your provider before you order again.'],
   [

@@ -13,6 +13,10 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
     'Das Ergebnis ließ sich nicht speichern — schaff Platz oder prüfe das Laufwerk.',
   ],
   [
+    'It is made and paid for, but could not be written to disk — free some space, and save it from its address before you order again.',
+    'Es ist fertig und bezahlt, ließ sich aber nicht speichern — schaff Platz, und sichere es von seiner Adresse, bevor du es neu bestellst.',
+  ],
+  [
     'It is made and paid for, but could not be fetched — save it from its address before you order again.',
     'Es ist fertig und bezahlt, kam aber nicht an — sichere es von seiner Adresse, bevor du es neu bestellst.',
   ],
