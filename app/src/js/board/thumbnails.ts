@@ -1,3 +1,4 @@
+import { signal } from '../../../core/signal.ts';
 import { isDict } from '../../../core/values.ts';
 import { boardShots } from '../../../project/boardOrder.ts';
 import { api } from '../common/api.ts';
@@ -17,6 +18,9 @@ let lookingThrough: ReturnType<typeof setTimeout> | undefined;
 let lookedThroughAt = -Infinity;
 let lastPass = 0;
 
+/** Cards have got theirs by then. */
+export const thumbnailsCame = signal();
+
 const allShots = (): BoardShot[] => (board.project ? boardShots(board.project) : []);
 
 /** Names the picture a shot has now: its path, and which of the files that lay there. */
@@ -33,6 +37,7 @@ async function ensureSlice(shots: readonly BoardShot[]): Promise<void> {
     shot._thumb = typeof thumb === 'string' ? thumb : '';
     showStill(shot);
   }
+  thumbnailsCame.tell();
 }
 
 /** What is looked at comes first, then what has no thumbnail yet; the others may have a newer one. */

@@ -9,6 +9,7 @@ import { afterRender } from '../drawing/index.ts';
 import { layerInventory } from '../finalCut/shots.ts';
 import { KEYS } from '../keys/shortcutTable.ts';
 import { openProject } from '../state.ts';
+import { thumbnailsCame } from '../thumbnails.ts';
 import { desk, deskChanged, musicIn, select, storedEdit, takeLayers, takeOver } from './desk.ts';
 import { cancelDrag } from '../../common/dragging.ts';
 import { drawEdit } from './lanes.ts';
@@ -78,6 +79,7 @@ deskChanged.follow(whenOpen(() => {
 }));
 // An undo, the assistant or another program may have changed the film.
 afterRender(whenOpen(takeOver));
+thumbnailsCame.follow(whenOpen(drawEdit));
 window.addEventListener('resize', whenOpen(() => zoomBy(0)));
 byId('tl-scroll').addEventListener('scroll', () => {
   drawRuler();
