@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { renameSync } from 'node:fs';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
@@ -145,6 +146,20 @@ test('once the disk is full no door pays for more of a script, and with room aga
   assert.equal(asked.length, 1);
   makeRoom();
   assert.equal((await card('import_script', { path })).card.chunks, 3, 'two parts, and the look');
+});
+
+test('a script is read no further for a film that is out of reach, and what was read by then is paid for once', async (t) => {
+  const { file, card, script, asked, folder } = await desk(t);
+  const path = await file('harbour.txt', SCRIPT);
+  const away = `${folder} away`;
+  script.push(() => {
+    renameSync(folder, away);
+    return part('ACT 1');
+  });
+  const { error } = await (await card('import_script', { path, detail: 'maximum' })).run();
+  assert.match(String(error), /is not reachable.*1 of 3 parts/);
+  renameSync(away, folder);
+  assert.deepEqual([(await card('import_script', { path })).card.chunks, asked.length], [3, 1], 'two parts, and the look');
 });
 
 test('a script that broke off on the board is gone on with as it was begun there, unless another way is named', async (t) => {

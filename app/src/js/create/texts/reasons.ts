@@ -50,6 +50,10 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
     'The disk of {t} is full, so nothing further was ordered. Make room on it, then ask again.',
     'Das Laufwerk von {1} ist voll, deshalb wurde nichts weiter bestellt. Schaff dort Platz und versuch es noch einmal.',
   ],
+  [
+    '{t} is not reachable, so nothing further was ordered. Bring it back, then ask again.',
+    '{1} ist nicht erreichbar, deshalb wurde nichts weiter bestellt. Hol es zurück und versuch es noch einmal.',
+  ],
   ['Not found: ', 'Nicht gefunden: '],
   ['You have no permission for this: ', 'Dafür fehlt dir die Berechtigung: '],
   ['The disk is write-protected: ', 'Das Laufwerk ist schreibgeschützt: '],
