@@ -4,7 +4,6 @@ import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Page } from 'puppeteer-core';
 import sharp, { type Sharp } from 'sharp';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { PROJECT_FILE, type Grade, type Layer, type Project, type Shot } from '../../app/project/records.ts';
@@ -18,9 +17,6 @@ import { startProviders } from '../support/providers.ts';
 import { readFilm, until, writeOutside } from '../support/openBoard.ts';
 
 const frames = (list: readonly { duration: number }[]): number[] => list.map(({ duration }) => Math.round(duration * 24));
-/** Also of shots whose thumbnails come once the timeline is drawn. */
-const havePictures = (page: Page): Promise<unknown> =>
-  page.waitForFunction(() => [...document.querySelectorAll<HTMLElement>('.tl-strip')].every(({ style }) => style.backgroundImage));
 const block = ({ id }: { id: string }): string => `.tl-lane [data-id="${id}"]`;
 
 test('an editor finds what is known from elsewhere: trim, cut, move, lift, delete, undo', async (t) => {
@@ -28,7 +24,12 @@ test('an editor finds what is known from elsewhere: trim, cut, move, lift, delet
   const { app, choose, click, drag, press, second, timeline, track } = await openDesk(t, project);
   const { page } = app;
   const [a, b, c, d] = await track();
-  await havePictures(page);
+  // The thumbnails come once the timeline is drawn.
+  await boardHands(page, ({ bumpCacheVer, render }) => {
+    bumpCacheVer();
+    render();
+  });
+  await page.waitForFunction(() => [...document.querySelectorAll<HTMLElement>('.tl-strip')].every(({ style }) => style.backgroundImage));
   // A picture that is refused can't be decoded.
   await page.$$eval('.tl-strip', (strips) =>
     Promise.all(strips.map((strip) => Object.assign(new Image(), { src: (strip as HTMLElement).style.backgroundImage.slice(5, -2) }).decode())));
@@ -183,7 +184,6 @@ test('a look at the timeline changes nothing, and a step back takes back what th
     shots.unshift({ ...shots[0]!, id: 'shot00009', duration: 1 });
   });
   assert.deepEqual(await shown(), ['9 1', ...cut]);
-  await havePictures(app.page);
   await press('Ctrl+z');
   assert.deepEqual(await shown(), ['9 1', '3 5', '2 3', '1 2.5', '0 2']);
   await press('Ctrl+y');
