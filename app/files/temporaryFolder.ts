@@ -1,10 +1,17 @@
 import { mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../core/answers.ts';
+import { isRunning } from './isRunning.ts';
 
 const DAY_MS = 24 * 3600 * 1000;
 
 const tell = (error: unknown): void => console.warn('[files]', messageOf(error));
+
+/** Whether the studio that made a temporary folder has ended: its process stands in the name. */
+function isAbandoned(name: string): boolean {
+  const [, pid] = /-(\d+)\.\w{6}$/.exec(name) ?? [];
+  return pid !== undefined && !isRunning(Number(pid));
+}
 
 /** A power cut in the middle of a render leaves gigabytes behind. What others still write is younger, by the clock of the disk. */
 export async function removeLeftovers(parent: string, isOurs: (name: string) => boolean, now = Date.now()): Promise<void> {
@@ -12,14 +19,14 @@ export async function removeLeftovers(parent: string, isOurs: (name: string) => 
     if (!isOurs(name)) continue;
     // Others come to their end meanwhile.
     const found = await stat(join(parent, name)).catch(() => null);
-    if (found && now - found.mtimeMs > DAY_MS) await rm(join(parent, name), { recursive: true, force: true });
+    if (found && (isAbandoned(name) || now - found.mtimeMs > DAY_MS)) await rm(join(parent, name), { recursive: true, force: true });
   }
 }
 
 /** Makes a folder for as long as some work takes, which removes it at its end. */
 export async function makeTemporaryFolder(parent: string, start: string): Promise<string> {
   await removeLeftovers(parent, (name) => name.startsWith(start)).catch(tell);
-  return mkdtemp(join(parent, start));
+  return mkdtemp(join(parent, `${start}${process.pid}.`));
 }
 
 /** A virus scanner may still look at what was just written there. */

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync } from 'node:fs';
 import { mkdir, mkdtemp, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -286,8 +287,9 @@ test('everything else steps back while somebody speaks', async (t) => {
 test('a stopped render leaves the chosen file and the disk as they were', async (t) => {
   const studio = await openStudio(t);
   await writeFile(studio.film, 'the film of yesterday');
-  const leftover = join(studio.platform.folders.temp, 'zemro-cut-aBcDeF');
-  await mkdir(leftover);
+  const killed = spawnSync(process.execPath, ['--version']).pid;
+  const [leftover, fresh] = ['zemro-cut-aBcDeF', `zemro-cut-${killed}.aBcDeF`].map((name) => join(studio.platform.folders.temp, name)) as [string, string];
+  await Promise.all([mkdir(leftover), mkdir(fresh)]);
   await utimes(leftover, 0, 0);
   const items = Array.from({ length: 40 }, (_, i) => ({ id: `s${i}`, src: 'green.png', duration: 9, lockDur: true }));
   const rendering = studio.api.assembleFinalCut({ items, resolution: '1440p' });

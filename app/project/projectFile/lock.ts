@@ -5,6 +5,7 @@ import { isDict, textOrEmpty } from '../../core/values.ts';
 import { atomicWrite, writeFlushed } from '../../files/atomicWrite.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import { ifThere } from '../../files/ifThere.ts';
+import { isRunning } from '../../files/isRunning.ts';
 import { readRegular } from '../../files/regularFile.ts';
 
 /**
@@ -36,13 +37,7 @@ export function hasEnded({ pid, ts, host }: LockRecord): boolean {
   if (host !== hostname()) return false;
   // After a power cut another program may go by the same number.
   if (pid === null || pid === process.pid || Date.parse(ts ?? '') < Date.now() - uptime() * 1000) return true;
-  try {
-    process.kill(pid, 0);
-    return false;
-  } catch (error) {
-    // Another user's copy may not be signalled, but runs.
-    return (error as NodeJS.ErrnoException).code === 'ESRCH';
-  }
+  return !isRunning(pid);
 }
 
 async function readLock(folder: string): Promise<LockRecord | undefined> {

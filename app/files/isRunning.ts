@@ -1,0 +1,9 @@
+/** Whether a process of this machine runs. Another user's may not be signalled, but does. */
+export function isRunning(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code !== 'ESRCH';
+  }
+}
