@@ -58,7 +58,11 @@ function bringPackages(purpose) {
   console.log('Installing packages …');
   const only = purpose === 'start' && set !== 'all' ? ['--omit=dev'] : [];
   const seal = existsSync(SEAL) ? readFileSync(SEAL) : undefined;
-  rmSync(seal ? SEAL : 'node_modules', { recursive: true, force: true });
+  try {
+    rmSync(seal ? SEAL : 'node_modules', { recursive: true, force: true });
+  } catch {
+    // The folder is read-only, or a program runs from it. npm says so, and those packages may do.
+  }
   const allThere = () => (existsSync('node_modules') ? readdirSync('node_modules', { recursive: true }).sort().join('\n') : '');
   const before = allThere();
   const canDoWithout = purpose === 'start' && seal && installed && installed !== digest;
@@ -73,7 +77,7 @@ function bringPackages(purpose) {
   process.off('SIGINT', stay);
   if (status === 0) return writeFileSync(INSTALLED, `${digest} ${only.length ? 'start' : 'all'}`);
   // npm puts back what was there, unless it is ended while it does.
-  if (seal && allThere() === before) writeFileSync(SEAL, seal);
+  if (seal && !existsSync(SEAL) && allThere() === before) writeFileSync(SEAL, seal);
   if (!canDoWithout || signal) process.exit(status || 1);
   console.log('The packages could not be updated. ZEMRO starts with those that are there.');
 }
