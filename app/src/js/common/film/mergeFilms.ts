@@ -1,3 +1,4 @@
+import { askedOnce } from '../../../../core/askedOnce.ts';
 import { newLabel } from '../../../../film/cast/castTags.ts';
 import { changeVoices, recordingWith, renameSpeakers } from '../../../../film/speech/recordings.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
@@ -14,11 +15,11 @@ const speaksAs = (one: Project, other: Project): boolean => VOICES.every((key) =
 function inVoicesOf(merged: Project, side: Project, recorded: readonly Shot[]): Shot[] {
   const shots = recorded.map((shot) => ({ ...shot, voLines: shot.voLines?.map((row) => ({ ...row })) }));
   const film = { ...side, acts: [{ layers: [{ shots }] } as unknown as Act] };
-  const called = (label: string): string => {
+  const called = askedOnce((label) => {
     const before = personCalled(side.characters, label);
     const person = merged.characters.find(({ id }) => id === before?.id);
     return before && person && person.name !== before.name ? newLabel(label, before.name, person.name) : label;
-  };
+  });
   changeVoices(film, () => {
     for (const shot of shots) renameSpeakers(shot, called);
     Object.assign(film, Object.fromEntries(VOICES.map((key) => [key, merged[key]])));
