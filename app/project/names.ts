@@ -1,4 +1,4 @@
-import { asPattern, asText, folded, plainLetters } from '../core/values.ts';
+import { asPattern, asText, folded, oneLine, plainLetters } from '../core/values.ts';
 import type { Character, Location, Loose } from './records.ts';
 
 /** Who, or what, is meant by a name that a person, a model or a screenplay has written. */
@@ -116,12 +116,15 @@ function callsFor(cast: readonly string[]): Calls {
   return { who, found: new RegExp(`(?<![\\p{L}\\p{N}])(an? )?(${names.join('|') || '$^'})(?:'?s)?(?![\\p{L}\\p{N}])`, 'giu') };
 }
 
+/** Nobody is called by more than this. Where somebody's whole story stands for the name, no pattern could hold it. */
+const LONGEST_CALL = 200;
+
 /** One cast is looked for in all shots of a film. */
 let last = { cast: '', calls: callsFor([]) };
 
 /** Who is meant wherever a text names somebody of a cast: several people who share that name. The longest name counts. */
 export function namedIn<One extends Person>(text: string, cast: readonly One[]): One[][] {
-  const names = cast.map(({ name }) => asText(name));
+  const names = cast.map(({ name }) => oneLine(name, LONGEST_CALL));
   if (last.cast !== names.join('\n')) last = { cast: names.join('\n'), calls: callsFor(names) };
   const { found, who } = last.calls;
   const written = plainLetters(text).replaceAll('’', "'").replace(/\s+/g, ' ');
