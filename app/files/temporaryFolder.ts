@@ -15,17 +15,18 @@ function isAbandoned(name: string): boolean {
 
 /** A power cut in the middle of a render leaves gigabytes behind. What others still write is younger, by the clock of the disk. */
 export async function removeLeftovers(parent: string, isOurs: (name: string) => boolean, now = Date.now()): Promise<void> {
-  for (const name of await readdir(parent)) {
+  for (const name of (await readdir(parent).catch(tell)) ?? []) {
     if (!isOurs(name)) continue;
     // Others come to their end meanwhile.
     const found = await stat(join(parent, name)).catch(() => null);
-    if (found && (isAbandoned(name) || now - found.mtimeMs > DAY_MS)) await rm(join(parent, name), { recursive: true, force: true });
+    // What only another user may remove stays, and keeps nothing else.
+    if (found && (isAbandoned(name) || now - found.mtimeMs > DAY_MS)) await rm(join(parent, name), { recursive: true, force: true }).catch(tell);
   }
 }
 
 /** Makes a folder for as long as some work takes, which removes it at its end. */
 export async function makeTemporaryFolder(parent: string, start: string): Promise<string> {
-  await removeLeftovers(parent, (name) => name.startsWith(start)).catch(tell);
+  await removeLeftovers(parent, (name) => name.startsWith(start));
   return mkdtemp(join(parent, `${start}${process.pid}.`));
 }
 

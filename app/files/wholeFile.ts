@@ -1,6 +1,5 @@
 import { chmod, copyFile, mkdir, open, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
-import { messageOf } from '../core/answers.ts';
 import { randomBase36 } from '../core/ids.ts';
 import { isHeld, moveOver, replaceForGood, replaceWith } from './atomicWrite.ts';
 import { createFresh } from './createFresh.ts';
@@ -78,7 +77,7 @@ const isUnfinishedFilm = (name: string): boolean => /^\.[0-9a-z]{12}\.tmp\.film\
 async function beginFilm(hidden: string): Promise<void> {
   await writeFile(hidden, '');
   const { mtimeMs } = await stat(hidden);
-  await removeLeftovers(dirname(hidden), isUnfinishedFilm, mtimeMs).catch((error: unknown) => console.warn('[files]', messageOf(error)));
+  await removeLeftovers(dirname(hidden), isUnfinishedFilm, mtimeMs);
 }
 
 /**
