@@ -40,6 +40,8 @@ test('every page of the storyboard is one sheet, however its film is shaped and 
 });
 
 test('only models that made something are named, each once', () => {
-  const shots = [['Flux', 'Kling'], ['Import', ' — '], ['DRAW', 'Greenscreen composite'], ['flux', ''], ['Kling', 'Flux ']].map(([model, videoModel]) => ({ model, videoModel }) as Shot);
-  assert.deepEqual(modelsBehind(shots), ['Flux', 'Kling', 'flux']);
+  const shots = [
+    ['Flux', 'Kling'], ['Import', ' — '], ['DRAW', 'Greenscreen composite'], ['', 'Greenscreen composite', 'Veo'], ['flux', 'imported clip', 'Hailuo'], ['Kling', 'Flux '],
+  ].map(([model, videoModel, before = 'imported clip']) => ({ model, videoModel, videoVersions: [{ model: before }] }) as Shot);
+  assert.deepEqual(modelsBehind(shots), ['Flux', 'Kling', 'Veo', 'flux']);
 });

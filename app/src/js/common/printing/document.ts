@@ -32,8 +32,12 @@ export type Printed = {
 const runningTime = (shots: readonly Shot[]): string =>
   lengthLabel(shots.reduce((sum, { duration }) => sum + (duration || USUAL_SECONDS), 0));
 
-export function modelsBehind(shots: readonly Pick<Shot, 'model' | 'videoModel'>[]): string[] {
-  const names = shots.flatMap(({ model, videoModel }) => [model, videoModel].map((name) => asText(name).trim()));
+/** A clip that was put before another background shows what a model has made, if the shot's clips before it did. */
+export function modelsBehind(shots: readonly Pick<Shot, 'model' | 'videoModel' | 'videoVersions'>[]): string[] {
+  const names = shots.flatMap(({ model, videoModel, videoVersions }) => {
+    const behind = videoModel === 'Greenscreen composite' ? videoVersions.map((version) => version.model) : [];
+    return [model, videoModel, ...behind].map((name) => asText(name).trim());
+  });
   return [...new Set(names.filter((name) => !MADE_BY_HAND.has(name.toLowerCase())))];
 }
 
