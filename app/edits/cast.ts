@@ -22,6 +22,8 @@ export type CharacterSet = {
   /** Their pictures may show two people. */
   promptsWithOldName?: string[];
   linesWithOldName?: string[];
+  /** What to do about these. */
+  nextStep?: string;
   /** What a new description doesn't do. */
   note?: string;
 };
@@ -33,6 +35,11 @@ const stillsFollowPictures = ({ name, references }: Character): string =>
 
 const bibleGoesOn = (line: string): string =>
   `Shots on which nobody is tagged follow the continuity bible, which still says “${line}”: change it there too (set_project_context).`;
+
+const OLD_NAME_WRITTEN =
+  'The shots of `promptsWithOldName` still have the old name in their prompt, staging or motion: put the new one there with set_shot_prompt, set_shot_blocking or set_shot_motion.';
+const OLD_NAME_SPOKEN =
+  'The old name is still SPOKEN in the lines of `linesWithOldName`: put the new one there with set_shot_vo; recordings then have to be made anew.';
 
 /** Changes somebody of the cast, or adds them. */
 export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }) => {
@@ -67,6 +74,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
   // Some clients send every field there is: beside another change an empty one clears nothing.
   if (description || (anyKeyPresent(input, ['description']) && !rename && !color)) character.description = description;
   if (color) character.color = color.toUpperCase();
+  const nextStep = [outdated.length && OLD_NAME_WRITTEN, spoken.length && OLD_NAME_SPOKEN].filter(Boolean).join(' ');
   const { id, references } = character;
   const stale = known && bibleStillSays(project, character, described);
   const notes = [references.length && character.description !== described && stillsFollowPictures(character), stale && bibleGoesOn(stale)].filter(Boolean);
@@ -76,6 +84,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
     character: { id, name: character.name, description: character.description, color: character.color, references: references.length },
     ...(outdated.length && { promptsWithOldName: codesIn(project, outdated) }),
     ...(spoken.length && { linesWithOldName: codesIn(project, spoken) }),
+    ...(nextStep && { nextStep }),
     ...(notes.length && { note: notes.join(' ') }),
   };
 };
