@@ -82,8 +82,8 @@ const CONTENT_CHECK =
   'CONTENT FIRST: go through each author line noun by noun and check that each thing is really in the picture. A picture that shows something else instead is wrong however good ' +
   'it looks; name the substitution as "the line says X, the picture shows Y".';
 const FRAMING_CHECK =
-  'THEN THE FRAMING, each shot against its OWN sketch: camera position and height, side, tightness, and the place, size and facing of every figure. A POV drawing must not come ' +
-  'back as an outside view.';
+  'THEN THE FRAMING, each shot against its OWN sketch where its camera and staging say nothing else: camera position and height, side, tightness, and the place, size and ' +
+  'facing of every figure. A POV drawing must not come back as an outside view.';
 const withoutSketches = (count: number): string =>
   `${count} shot(s) had no sketch: their framing can only be judged against the words. When the user complains about framing, call list_shot_sketches and offer to attach a sketch ` +
   'with set_shot_references.';
