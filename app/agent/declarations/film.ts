@@ -142,7 +142,7 @@ export const FILM_TOOLS = [
   tool(
     'set_project_context',
     [
-      'FREE — no money, no tokens. Writes the project’s CONTINUITY BIBLE, the context brain that rides into every shot’s image prompt: the world and setting, recurring elements and props, mood, and a one-line visual anchor per character or place.',
+      'FREE — no money, no tokens. Writes the project’s CONTINUITY BIBLE, the context brain that rides into every shot’s image prompt: the world and setting, recurring elements and props, mood, and a one-line visual anchor per character or place. On shots they are tagged on, people with a description or pictures of their own are drawn by those instead.',
       'It propagates by itself: the application filters it for each shot at render time, so a line reaches only the shots in which its subject is present, and changing it changes every future render. Use it to build the world after an import (locations, atmosphere, recurring look) or to change it on command.',
       'ALWAYS call get_project_context first and edit the existing text, because this REPLACES the whole bible and the previous text is gone.',
       'Format: one entity per line, "Name: what it looks like", each described as one would recognise it from outside. No camera, lens, angle, framing or in-frame wording, which would steer the shot on every render (the application strips such wording, but write it clean): identity and appearance only. The camera craft lives in the shot’s look.',
