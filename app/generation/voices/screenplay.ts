@@ -1,6 +1,7 @@
 import { refuse, type Answer } from '../../core/answers.ts';
 import { isNarratorsName, isSpeaker, namedLine } from '../../film/speech/dialogue.ts';
 import { isSceneHeading } from '../../intake/script/scenes.ts';
+import { withoutChangeMarks } from '../../intake/script/scriptClean.ts';
 import type { Character, VoiceLine } from '../../project/records.ts';
 import type { NarrationBlock } from './types.ts';
 
@@ -66,9 +67,9 @@ function kindsOf(lines: readonly string[], cast: Cast): Kind[] {
   });
 }
 
-/** Without what Markdown and Fountain make bold, or it would be read out. */
+/** Without the marks of changes, and without what Markdown and Fountain make bold, or it would be read out. */
 export const linesOf = (script: string): string[] =>
-  script.normalize().replace(/(?<![\p{L}\d*])(\*{1,3})(?=\S)([^*\n]*[^*\s])\1/gu, '$2').split(/\r?\n/);
+  withoutChangeMarks(script.normalize().replace(/(?<![\p{L}\d*])(\*{1,3})(?=\S)([^*\n]*[^*\s])\1/gu, '$2')).split(/\r?\n/);
 
 export const mayBeSpoken = (line: string): boolean => ['words', 'spoken cue', 'spoken name'].includes(kindOf(line, []));
 
