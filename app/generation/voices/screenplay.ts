@@ -9,12 +9,14 @@ import type { NarrationBlock } from './types.ts';
 
 /** A name that opens a speech is known by its mark in parentheses: titles stand in capitals too. */
 const MARK = /\(\s*(v\.?\s*o\.?|o\.?\s*[sc]\.?|off|cont['’]?d|forts\.?)\s*[,)]/i;
+/** In a film, a "Sprecher" may be somebody of the cast. */
+const isNarrator = (name: string): boolean => isNarratorsName(name) || /^(?:(?:off-)?sprecher(?:in)?|voix[- ]off)$/i.test(name);
 /** Narrators are never seen, and need none. */
-const hasMark = (name: string): boolean => MARK.test(name) || isNarratorsName(name);
+const hasMark = (name: string): boolean => MARK.test(name) || isNarrator(name);
 function isCue(text: string): boolean {
   const name = text.endsWith(':') ? text.slice(0, -1).trimEnd() : text;
   // Who is heard may stand in the middle of an action, and a list of the cast names the narrator as well.
-  return (MARK.test(text) && !/\)[^(]*\p{Ll}[^(]*$/u.test(text)) || (isNarratorsName(name) && (name !== text || name === name.toUpperCase()));
+  return (MARK.test(text) && !/\)[^(]*\p{Ll}[^(]*$/u.test(text)) || (isNarrator(name) && (name !== text || name === name.toUpperCase()));
 }
 
 /** "Fade away, then" is said by somebody: an instruction to the editor stands in capitals, or ends with a colon. */
