@@ -4,6 +4,7 @@ import { imageTargets, isEmpty, shotHasImage, shotHasLine, videoTargets, voTarge
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { shotNames } from '../../project/shotNames.ts';
+import { isUnwritten } from '../../project/unwritten.ts';
 import { cameraOf } from './space.ts';
 
 /** What stands between a film and its cut, and what to do about it first. */
@@ -44,11 +45,11 @@ const SHOTS_WORTH_A_ROOM = 3;
 
 export function analyzeProject(project: Project): Analysis {
   const shots = boardShots(project);
-  if (!shots.length) {
+  if (isUnwritten(project)) {
     return {
-      shots: 0,
+      shots: shots.length,
       issues: [],
-      nextStep: 'The project has no shots yet — import a script first (import_script), then generate images.',
+      nextStep: `The project has no shots yet${shots.length ? ' but an empty one' : ''} — import a script first (import_script), then generate images.`,
       ready: false,
     };
   }

@@ -12,7 +12,8 @@ const done = { src: 'a.jpg', video: 'a.mp4', vo: 'Go.', voAudio: 'a.mp3', locati
 test('the next step is the one that no later money hangs on', () => {
   const placed = [...shots(4, { locationId: 'hall' }), ...shots(2)];
   const cases: [Dict[], Dict, RegExp, string[]][] = [
-    [[], {}, /no shots yet/, []],
+    [[], {}, /no shots yet —/, []],
+    [shots(1, { desc: '' }), {}, /no shots yet but an empty one —/, []],
     [shots(5), {}, /^Set the SPACE up first.* the 5 missing/, ['missing_images', 'no_location_sheet', 'shots_without_camera']],
     [shots(2), {}, /^Generate the 2 missing/, ['missing_images', 'no_location_sheet', 'shots_without_camera']],
     // Nobody can draw a shot with nothing in it.
@@ -73,6 +74,7 @@ test('a film is asked about its basics only at its beginning', () => {
 test('an import into a new film waits until its maker was asked', () => {
   const isHeld = (list: Dict[], more: Dict, tool = 'import_script'): boolean => intakeGate(filmOf(list, more), tool) !== undefined;
   assert.ok(isHeld([], {}));
+  assert.ok(isHeld([{ code: 'S01', duration: 3 }], {}), 'many a film is begun with an empty shot');
   assert.ok(!isHeld([], {}, 'import_shot_list'));
   assert.ok(!isHeld([], { brief: { at: 'now' } }));
   assert.ok(!isHeld([], { brief: { skipped: true } }));
