@@ -64,7 +64,7 @@ const EMPTY =
 const DOES = `\\p{L}+s\\s+${oneOf('an? the')}`;
 /** What a shot may show in place of a face, once it begins with that. */
 const NO_FACE = new RegExp(
-  `^\\W*(?:${SHOT_SIZE})?(?:(?!${DOES})${AN_ANIMAL}|${adorned(oneOf('silhouettes? reflections? spiegelung'))}|${adorned(EMPTY)}` +
+  `^[^\\p{L}\\p{N}]*(?=[\\p{L}\\p{N}])(?:${SHOT_SIZE})?(?:(?!${DOES})${AN_ANIMAL}|${adorned(oneOf('silhouettes? reflections? spiegelung'))}|${adorned(EMPTY)}` +
     `|(?:[\\p{L}’'-]+\\s+){1,4}${oneOf('is are lies stands sits remains ist liegt steht')}\\s+(?:${oneOf('now still completely ganz')}\\s+)?${EMPTY})`,
   'iu',
 );
