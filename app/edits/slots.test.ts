@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
 import { boardShots } from '../project/boardOrder.ts';
+import { normalizeProject } from '../project/normalForm/index.ts';
 import { applyShotCodes } from './codes.ts';
 import { addCodedShots, addShots, deleteShots, slotMutate } from './slots.ts';
 import { selectedShots } from './views/selection.ts';
@@ -46,8 +47,10 @@ test('new shots are described in English unless the user wants it otherwise', ()
 });
 
 test('new shots may show only who is there, and who is not is told', () => {
-  const added = addShots(filmOf([], { characters: [{ id: 'm', name: 'Mara' }] }), { shots: ['X', { characters: ['mara', 'Noor'] }] }, given());
-  assert.deepEqual(added.unknownCharacters, ['Noor']);
+  const project = filmOf([], { characters: [{ id: 'm', name: 'Mara' }, { id: 'h', name: 'Hanna Berg' }] });
+  const added = addShots(project, { shots: ['X', { characters: ['mara', 'Noor', 'Berg'] }] }, given());
+  assert.deepEqual(added.unknownCharacters, ['Noor', 'Berg']);
+  assert.deepEqual(boardShots(normalizeProject(project)).map(({ characters }) => characters), [[], ['m', 'Noor']]);
 });
 
 test('whoever asks for codes gets exactly those, or nothing', () => {

@@ -55,10 +55,10 @@ test('shots without ids are called the same from the moment their film is open',
 });
 
 test('people, places and pictures without ids are called the same from the moment their film is open', async (t) => {
-  const unnamed = { characters: [{ name: 'Mara' }], locations: [{ id: 'old mill' }], moodBoard: ['mill.jpg'] };
+  const unnamed = { characters: [{ name: 'Mara' }, { name: 'Daniel Reyes' }], locations: [{ id: 'old mill' }], moodBoard: ['mill.jpg'] };
   const keys = ['characters', 'locations', 'moodBoard'] as const;
   const { films, api } = await desk(t, ...keys);
-  const acts = [{ id: 'act', layers: [{ id: 'main', shots: [{ id: 'a', characters: ['MARA', 'Noor', 'Mara'] }] }] }];
+  const acts = [{ id: 'act', layers: [{ id: 'main', shots: [{ id: 'a', characters: ['MARA', 'Noor', 'Mara', 'Reyes'] }] }] }];
   for (const key of keys) {
     const { folder, id } = films[key];
     writeFileSync(join(folder, 'zolt-project.json'), JSON.stringify({ name: key, acts, [key]: unnamed[key] }));
@@ -66,7 +66,8 @@ test('people, places and pictures without ids are called the same from the momen
     const film = await loaded(api);
     assert.deepEqual((await loadProject(folder))[key].map((one) => one.id), film[key].map((one) => one.id), key);
     // Who is tagged by name is from then on tagged as that person.
-    assert.deepEqual(boardShots(film)[0]!.characters, film.characters[0] ? [film.characters[0].id, 'Noor'] : ['MARA', 'Noor', 'Mara']);
+    const [mara, reyes] = film.characters;
+    assert.deepEqual(boardShots(film)[0]!.characters, mara ? [mara.id, 'Noor', reyes!.id] : ['MARA', 'Noor', 'Mara', 'Reyes']);
   }
 });
 
