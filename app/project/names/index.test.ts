@@ -40,6 +40,7 @@ test('what costs money goes to one person alone, and to nobody who only sounds l
     ['The warden', 'w', undefined],
     ['Lena', 'l', undefined],
     ['Tom', undefined, /Tom Reed \(t1\), Tom Hale \(t2\)/],
+    ['Vell', undefined, /may mean Mara Vell \(mv\),/],
     ['Noor', undefined, undefined],
     ['', undefined, undefined],
   ];
