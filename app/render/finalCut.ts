@@ -9,7 +9,7 @@ import { renderFilm } from './film/renderFilm.ts';
 import type { Sound } from './film/sound.ts';
 import type { Trouble } from './film/types.ts';
 import { fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmWork.ts';
-import { crossing, MOST_TRANSITIONED } from './joins.ts';
+import { crossing, joiningOfCut } from './joins.ts';
 import { buildCues, cueItems } from './subtitles/cues.ts';
 import { prepareSubtitles } from './subtitleStage.ts';
 import type { CutRequestItem, FinalCutRequest, SubtitleSummary } from './types.ts';
@@ -114,14 +114,10 @@ export async function renderCut(job: CutJob, work: FilmWork): Promise<CutResult>
     length: shot.clip?.shown || Infinity, isSilentlyHd: shot.clip?.isSilentlyHd ?? false, isHdr: shot.clip?.isHdr, trimStart: 0, speed: 1, opacityKeyframes: [],
   }));
 
-  // A line that faded in with its picture would swell up from silence.
   const isSpoken = items.some(({ voAudioPath }) => voAudioPath);
-  const isAsked = !job.hardCuts && transition.type !== 'cut' && transition.duration > 0 && !isSpoken && items.length > 1;
-  const transitionDowngraded = isAsked && items.length > MOST_TRANSITIONED;
+  const { isDowngraded: transitionDowngraded, ...joining } = joiningOfCut({ items, transition }, job.hardCuts || isSpoken, fps);
+  const shared = joining.frames;
   if (transitionDowngraded) work.onProgress({ phase: 'transition', note: 'too-many-shots-hardcut' });
-  const half = Math.floor(Math.min(...layOut(pictures, fps).map(({ frames }) => frames)) / 2);
-  const shared = isAsked && !transitionDowngraded ? Math.min(half, Math.round(transition.duration * fps)) : 0;
-  const joining: Joining = shared ? { type: transition.type, frames: shared } : { type: 'cut', frames: 0 };
 
   const placed = layOut(pictures, fps, shared);
   const sounds = items.flatMap((shot, i) => {
