@@ -555,7 +555,7 @@ test('a film tells which voices it lacks and how much of the cut is in it, and i
   await press('o');
   app.dialogs.answers.push(join(project, 'film.mp4'));
   await click('#tl-export');
-  await asks(/Generate 3 AI voice line.*Nobody speaks for NARRATOR/);
+  await asks(/Generate 3 AI voice line.*Nobody speaks for NARRATOR: .* in the Audio menu/);
   await click('[data-click=answerQuestion]');
   await asks(/film\.mp4 Only 00:00:00:00 to .*: In and Out are set\. ?2 line\(s\) got no voice \(S1, S2\) — why: no voice for "NARRATOR"/);
   await click('.modal.small .modal-foot [data-click=closeDialog]');
