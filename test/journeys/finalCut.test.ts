@@ -63,6 +63,9 @@ test('without any key the sample film becomes a film, as long as its style says'
   await choose('fc-res', '854x480');
   await choose('fc-cut', 'action');
   assert.match(await figures(), /≈ 0m [12]\ds/);
+  // Its shots take 52 seconds, some of which they share.
+  await choose('fc-cut', 'drama');
+  assert.match(await figures(), /≈ 0m 50s/);
   await choose('fc-cut', 'uniform');
   assert.match(await figures(), /8 still-only shots\s*≈ 0m 40s/);
   app.dialogs.answers.push(film);
