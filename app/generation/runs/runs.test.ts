@@ -113,14 +113,15 @@ test('a clip covers what the timeline shows of its shot', async (t) => {
   assert.deepEqual(orders.map(({ seconds }) => seconds), [6, 8, 4]);
 });
 
-test('what others have made while the user was choosing is not bought again', async (t) => {
+test('what others have made while the user was choosing is not bought again, and stays', async (t) => {
   const { folder, providers, studio, seen } = await filmAtWork(t, ['a', 'b', 'c'].map((id) => ({ id, code: id, desc: 'Rain', src: `${id}.jpg` })));
   const film = { folder, jobs: studio.jobs };
   const shots = await seen('a', 'b', 'c');
   await changeProject(folder, (project) => {
-    const [newStill, newClip] = boardShots(project);
+    const [newStill, newClip, newEnd] = boardShots(project);
     newStill!.src = 'theirs.jpg';
     newClip!.video = 'theirs.mp4';
+    newEnd!.srcLast = 'theirs.jpg';
   });
   const made = async (run: Promise<BatchAnswer>) => {
     const answer = await run;
@@ -129,6 +130,7 @@ test('what others have made while the user was choosing is not bought again', as
     return [success, leftOut].map((list) => list.map(({ code }) => code).join(' '));
   };
   assert.deepEqual(await made(runStills(studio, film, { shots, modelKey: 'seedream-v5-lite' }, silent)), ['c', 'a b']);
+  assert.equal(boardShots(await loadProject(folder))[2]!.srcLast, 'theirs.jpg');
   // A new still is what the clip is to be made from.
   assert.deepEqual(await made(runClips(studio, film, { shots, modelKey: 'seedance-2-t2v' }, silent)), ['a c', 'b']);
   assert.equal(providers.orders.length, 3);

@@ -145,7 +145,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
           },
           async make(asked, tell, job, place) {
             stillThere(stillKey(machine, modelKey));
-            const { shot, proj } = asked;
+            const { shot, shown, proj } = asked;
             const means = stillMeans(machine);
             const model = modelOf(means.models, modelKey);
             if (model) await refuseWithoutFirst(asked, { ...by, folder, models: means.models, model, size });
@@ -156,7 +156,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
             return generateImageForShot(
               machine.web,
               {
-                ...by, ...means, folder, proj, shot, modelKey, size, lookStyle,
+                ...by, ...means, folder, proj, shot, before: shown, modelKey, size, lookStyle,
                 allowModelDowngrade: true, onModelDowngrade,
               },
               { ...job, onProgress: (step) => tell(step) },

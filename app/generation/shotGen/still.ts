@@ -11,7 +11,7 @@ import { modelForStill, modelOf } from '../../providers/modelChoice.ts';
 import { isEditOnly } from '../../providers/models.ts';
 import type { ImageModelEntry } from '../../providers/types.ts';
 import { generateAndSave } from '../imageGen.ts';
-import type { Bought, ShotImageResult, Slot } from '../types.ts';
+import type { Bought, ShotImageResult, Shown, Slot } from '../types.ts';
 import { shownBy } from './history.ts';
 import { referencesOf } from './inputs.ts';
 import { attachResult } from './persist.ts';
@@ -24,6 +24,8 @@ export type StillOptions = Omit<StillPromptWish, 'modelFamily'> & {
   /** Read for the cast, the references and the look, and never saved. */
   proj: Project;
   shot: Shot;
+  /** What it showed when this was ordered, if its turn has come only now. */
+  before?: Shown;
   modelKey: string;
   /** Those that can be paid for, and the keys of their providers. */
   models: readonly ImageModelEntry[];
@@ -97,7 +99,7 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
   const { relativePath, absolutePath, modelLabel } = made;
   const { cost } = model;
   const kind = options.isFirstFrame ? 'first' : undefined;
-  const bought: Bought = { slot, kind, path: relativePath, model: modelLabel, cost, before: shownBy(shot) };
+  const bought: Bought = { slot, kind, path: relativePath, model: modelLabel, cost, before: options.before ?? shownBy(shot) };
   const saved = await attachResult(folder, shot.id, bought);
   return {
     ok: true,
