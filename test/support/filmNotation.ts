@@ -14,7 +14,7 @@ export function film(text: string): BoardProject {
         shots: shots.map((shot) => {
           const [name = '', desc = '', src = ''] = shot.split(':');
           const [id, insertAfter] = name.split('>');
-          return { id, desc, src, ...(insertAfter && { insertAfter }) };
+          return { id, desc, src, references: [], ...(insertAfter && { insertAfter }) };
         }),
       };
     }),
