@@ -52,11 +52,12 @@ test('a draft is no picture of people, clothes and light', () => {
     [[['grey', 'scene'], ['one', 'drawing']], false],
     [[['sketch', 'drawing'], ['one', 'flip']], false],
     [[['panel', 'previous'], ['end', 'last'], ['one', 'drawing']], false],
+    [[['unmirrored', 'layout'], ['panel', 'flip'], ['grey', 'scene'], ['one', 'drawing']], false],
     [[['still', 'gen'], ['one', 'drawing']], true],
     [[['still', 'previous'], ['one', 'flip']], true],
   ];
   for (const [held, isSent] of cases) {
-    const versions = held.map(([path, kind], index) => ({ path: `x/${path}.jpg`, kind, ts: index + 1, model: '' }));
+    const versions = held.map(([path, kind], index) => ({ path: `x/${path}.jpg`, kind, ts: index + 1, model: '', ...(kind === 'layout' && { isLayout: true }) }));
     const project = film([{ beatId: 'b', src: versions.at(-1)!.path, versions, references: ['x/panel.jpg'] }, { beatId: 'b' }]);
     assert.equal(sent(project, undefined, 1), isSent ? 'one' : '', JSON.stringify(held));
   }

@@ -65,7 +65,7 @@ const UNFINISHED_KINDS = [...HANDMADE_KINDS, 'flip', 'last'];
  */
 export function isDraft({ src, references: [layout], versions }: Shot): boolean {
   const shown = versions.find(({ path }) => path === src);
-  const isUnfinished = ({ path, kind }: ImageVersion): boolean => path === layout || UNFINISHED_KINDS.includes(kind);
+  const isUnfinished = ({ path, kind, isLayout }: ImageVersion): boolean => isLayout === true || path === layout || UNFINISHED_KINDS.includes(kind);
   return src === layout || shown?.kind === 'scene' || (shown !== undefined && versions.every(isUnfinished));
 }
 
