@@ -86,8 +86,8 @@ export const theCast: Asked = (after, before) => {
 };
 
 /** A sketch that is shown in place of another one has taken its place among the references, too. */
-const lookOf = ({ src, references: [layout] }: Shot, was: Shot): readonly Field[] =>
-  src === layout && src !== was.src ? [...LOOK, 'references', 'refNotes'] : LOOK;
+const lookOf = ({ src, references }: Shot, was: Shot): readonly Field[] =>
+  src !== was.src && references.includes(src) ? [...LOOK, 'references', 'refNotes'] : LOOK;
 
 /** The pictures or the clips that shots show. */
 export const theLookOf =
