@@ -101,7 +101,7 @@ export type EditedImage = (Made & { ok: true; shotId: string | null } & Arrival)
 
 export type FlipWish = { shotId: string; axis?: 'horizontal' | 'vertical'; source?: Slot };
 export type FlippedImage =
-  | { ok: true; relativePath: string; field: Slot; axis: 'horizontal' | 'vertical'; replaced: string }
+  | { ok: true; relativePath: string; field: Slot; axis: 'horizontal' | 'vertical'; replaced: string; note?: string }
   | { ok: false; error: string; relativePath?: string };
 
 export type VariantMode = 'replace' | 'first' | 'last';

@@ -22,12 +22,12 @@ async function setUp(t: TestContext, ...shots: object[]) {
 const history = ({ versions }: Shot): string => versions.map(({ path, kind }) => `${path.replace(/_flip_\w+/, '_flip')}:${kind}`).join(' ');
 
 test('a mirrored still has its left on the right, a name that never grows, and no clip', async (t) => {
-  const { folder, shotNow, requests } = await setUp(t, { src: STILL, video: 'clips/a.mp4' });
+  const { folder, shotNow, requests } = await setUp(t, { src: STILL, video: 'clips/a.mp4', blocking: 'Ann on the left' });
   const [red, blue] = ['#f00', '#00f'].map((background) => ({ create: { width: 20, height: 40, channels: 3, background } }) as const);
   const half = await sharp(blue).png().toBuffer();
   await sharp(red).extend({ right: 20, background: '#00f' }).composite([{ input: half, left: 20, top: 0 }]).withMetadata({ orientation: 1 }).jpeg().toFile(join(folder, STILL));
   const once = await requests.flipImage({ shotId: 'one' });
-  assert.ok(once.ok, JSON.stringify(once));
+  assert.ok(once.ok && once.note?.includes('staging'), JSON.stringify(once));
   const { data } = await sharp(join(folder, once.relativePath)).raw().toBuffer({ resolveWithObject: true });
   assert.ok(data[2]! > 200 && data[0]! < 50, 'blue is on the left now');
   const twice = await requests.flipImage({ shotId: 'one', axis: 'vertical' });

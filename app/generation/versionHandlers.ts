@@ -24,6 +24,8 @@ async function mirror(source: string, folder: string, target: string, axis: Flip
   await addFile(resolve(folder, target), (path) => (/\.jpe?g$/i.test(path) ? turned.jpeg({ quality: 95 }) : turned).toFile(path));
 }
 
+const STAGED = 'The shot’s staging still says where everything was before, and new stills follow that first.';
+
 /** Mirrors a shot's still or end frame into a new picture, which takes its place. */
 export const flipShotImage = ({ shotId, axis, source }: { [Key in keyof FlipWish]: string }, folder: string): Promise<FlippedImage> =>
   answering<FlippedImage>(async () => {
@@ -41,15 +43,17 @@ export const flipShotImage = ({ shotId, axis, source }: { [Key in keyof FlipWish
       return refuse(`could not mirror the image: ${messageOf(error)}`);
     }
     let replaced = '';
+    let note = '';
     const saved = await patchShot(folder, shotId, (fresh) => {
       replaced = fresh[field];
+      note = field === 'src' && fresh.blocking ? STAGED : '';
       const { model, versions } = fresh;
       const maker = versions.find(({ path }) => path === replaced)?.model;
       showStill(fresh, field, { path: target, kind: 'flip', model: maker ?? model });
       fresh.model = model;
     });
     return saved.ok
-      ? { ok: true, relativePath: target, field, axis: plan.axis, replaced }
+      ? { ok: true, relativePath: target, field, axis: plan.axis, replaced, ...(note && { note }) }
       : { ...refuse(`mirrored, but could not be written to the project: ${saved.error}`), relativePath: target };
   });
 

@@ -39,10 +39,10 @@ const flip: FreeTool = async (input, turn) => {
   if (!answer.ok) return { error: answer.error };
   await lookAgain(turn);
   turn.emit(assetsChanged('images', [shot.id]));
-  const { axis, field, relativePath: file } = answer;
+  const { axis, field, relativePath: file, note: staged } = answer;
   const lost = field === 'src' ? ', and any clip on this shot was let go of because it no longer matches, and is kept as a version' : '';
   const note = `Mirrored ${axis === 'vertical' ? 'top↔bottom' : 'left↔right'}. ${REVERSIBLE}${lost}.`;
-  return { flipped: 1, shot: name, axis, field, file, note };
+  return { flipped: 1, shot: name, axis, field, file, note: [note, staged].filter(Boolean).join(' ') };
 };
 
 const useVersion: FreeTool = async (input, turn) => {

@@ -145,7 +145,11 @@ export const stillEditTools = [
         field: flipped.field,
         file: flipped.relativePath,
         ...(hadClip && { clearedVideo: true }),
-        note: `Mirrored ${flipped.axis === 'vertical' ? 'top↔bottom' : 'left↔right'}; the original is kept as a version.${hadClip ? ' The clip of this shot belonged to it, and was dropped.' : ''}`,
+        note: [
+          `Mirrored ${flipped.axis === 'vertical' ? 'top↔bottom' : 'left↔right'}; the original is kept as a version.`,
+          hadClip && 'The clip of this shot belonged to it, and was dropped.',
+          flipped.note,
+        ].filter(Boolean).join(' '),
       };
     },
   }),

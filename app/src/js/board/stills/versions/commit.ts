@@ -50,7 +50,8 @@ async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', s
   const mirrored = await writeThroughMain('Mirror image', theLookOf(shotId), () => api.flipImage({ shotId, axis, source }));
   if (!mirrored.ok) return tellGenError(mirrored.error);
   showAnew(shotId);
-  toast(`✓ ${mirrored.field === 'srcLast' ? 'Last frame' : 'Image'} mirrored — the original is kept in Image versions`, READING_MS);
+  const done = `✓ ${mirrored.field === 'srcLast' ? 'Last frame' : 'Image'} mirrored — the original is kept in Image versions`;
+  toast([done, mirrored.note].filter(Boolean).join('\n'), READING_MS);
   if (had) tellGone(had, findShot(shotId));
 }
 
