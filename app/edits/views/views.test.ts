@@ -102,7 +102,8 @@ test('drawings that no shot follows are named', () => {
 
 test('only pictures that nobody has found a place for count as drawings without a shot', () => {
   const still = (path: string, ts = 0, kind = 'gen') => ({ src: path, versions: [{ path, ts, kind, model: 'm' }] });
-  const shots = [still('ai-generated/made.jpg'), still('other/made.jpg', 9), still('storyboard/drawn.png'), still('imports/mine.png', 9, 'adopt')];
+  const mirrored = { src: 'storyboard/panel.png', versions: [{ path: 'storyboard/panel.png', ts: 0, kind: 'gen', model: 'm', isLayout: true }] };
+  const shots = [mirrored, still('ai-generated/made.jpg'), still('other/made.jpg', 9), still('storyboard/drawn.png'), still('imports/mine.png', 9, 'adopt')];
   const proj = film([shots], { characters: [{ id: 'm', references: ['characters/mara.jpg'] }], locations: [{ id: 'h', references: ['hall.jpg'] }] });
   const projectImages = [...shots.map(({ src }) => src), 'characters/mara.jpg', 'hall.jpg', 'ai-generated/charsheet-tom-1_front.jpg', 'ai-generated/agent-uploads/sketch.png'];
   assert.deepEqual(read('list_shot_sketches', {}, { proj, projectImages }).orphanImages, ['storyboard/drawn.png', 'imports/mine.png', 'ai-generated/agent-uploads/sketch.png']);
