@@ -76,9 +76,9 @@ test('clips that overlap in a file are taken apart', () => {
 });
 
 test('the storyboard comes back with the place of a lifted shot open', () => {
-  const edit = editOf({ clips: 'C 0-1 A 1-2 B 2-9', sounds: 'a 1-2 music 1.5-9' });
-  const lifted = move(edit, { ids: new Set(['B']), by: 2, up: 1 });
-  assert.equal(written(resetToStoryboard(lifted, sources('A B2 C'))), 'A 0-3 C 5-8 / B 4-11 | a 0-1 music 1.5-9');
+  const edit = editOf({ clips: 'A 0-1 B 1-3 C 3-4', sounds: 'a 0-1 music 1.5-9' });
+  const lifted = move(edit, { ids: new Set(['B']), by: 0, up: 1 });
+  assert.equal(written(resetToStoryboard(lifted, sources('A B2 C'))), 'A 0-3 C 5-8 / B 3-5 | a 0-1 music 1.5-9');
 });
 
 test('older files hold their clips in two lists', () => {
