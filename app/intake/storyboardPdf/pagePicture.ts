@@ -28,7 +28,8 @@ export async function renderPage(pdf: PDFDocumentProxy, number: number, memory?:
   const page = await pdf.getPage(number);
   const { width: wide, height: high } = page.getViewport({ scale: 1 });
   const viewport = page.getViewport({ scale: Math.min(SCALE, Math.sqrt(MOST_PIXELS / (wide * high))) });
-  const [width, height] = [Math.max(1, Math.round(viewport.width)), Math.max(1, Math.round(viewport.height))];
+  // A pixel that the sheet covers in part would have a shade of its own.
+  const [width, height] = [Math.max(1, Math.floor(viewport.width)), Math.max(1, Math.floor(viewport.height))];
   const canvas = createCanvas(width, height);
   try {
     await page.render({ canvas: null, canvasContext: canvas.getContext('2d') as never, viewport }).promise;
