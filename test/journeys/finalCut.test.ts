@@ -66,6 +66,9 @@ test('without any key the sample film becomes a film, as long as its style says'
   // Its shots take 52 seconds, some of which they share.
   await choose('fc-cut', 'drama');
   assert.match(await figures(), /≈ 0m 50s/);
+  await choose('fc-fps', '30');
+  assert.match(await figures(), /≈ 0m 51s/);
+  await choose('fc-fps', '24');
   await choose('fc-cut', 'uniform');
   assert.match(await figures(), /8 still-only shots\s*≈ 0m 40s/);
   app.dialogs.answers.push(film);
