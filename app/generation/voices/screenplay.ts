@@ -175,11 +175,19 @@ const NO_PARAGRAPHS =
 const NO_NARRATION =
   'No narration (NARRATOR/V.O. lines) found in the screenplay. Write NARRATOR on a line of its own above each text that is to be read aloud.';
 
+/** Who speaks beside their name, and again after somebody else. "Remember: no sugar" is said by whoever spoke before. */
+function talkingIn(lines: readonly string[]): Character[] {
+  const names = lines.flatMap((line) => namedLine(line.trim(), (name) => /^\p{Lu}\S*(?: \S+){0,2}$/u.test(name))?.speaker ?? []);
+  const comesBack = (name: string): boolean => names.lastIndexOf(name) - names.indexOf(name) >= names.filter((one) => one === name).length;
+  return [...new Set(names)].filter(comesBack).map((name) => ({ name }) as Character);
+}
+
 /** What a narrator reads aloud of a screenplay, a block for each marked name. */
 export function narrationIn(script: string, cast: Cast): Answer<{ blocks: NarrationBlock[] }> {
   const lines = linesOf(script);
-  const kinds = kindsOf(lines, cast);
-  const speeches = speechesIn(lines, cast);
+  const people = [...cast, ...talkingIn(lines)];
+  const kinds = kindsOf(lines, people);
+  const speeches = speechesIn(lines, people);
   // The first line of a speech is one in any text.
   const goOn = speeches.some((speech) => speech.lines.length > 1);
   if (goOn && kinds.includes('heading') && !hasParagraphs(lines, kinds)) return refuse(NO_PARAGRAPHS);
