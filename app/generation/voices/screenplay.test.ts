@@ -20,6 +20,7 @@ test('a speech may begin beside its name, and titles, instructions and other col
     ['Sprecher: Es war Nacht.\nMerke: Nacht.\nAnna: Hallo?\nKai: Ja?\nAnna: Du?\nEr geht.', ['Merke', 'Anna', 'Kai'], 'Sprecher: Es war Nacht. Merke: Nacht. Anna: Hallo? Kai: Ja? Anna: Du?', 'Sprecher: Es war Nacht. Merke: Nacht.'],
     // Stars tell what a draft has changed.
     ['NARRATOR\t*\nIt was d*** cold. *\n*\nSo: 5 *\n\nVO: Over.        *', [], 'NARRATOR: It was d*** cold. So: 5 * | VO: Over.', 'NARRATOR: It was d*** cold. So: 5 * | VO: Over.'],
+    ['NARRATOR (V.O.)\nIt was cold.   *\n               *\nMara waits.    *', [], 'NARRATOR: It was cold.', 'NARRATOR: It was cold.'],
     ['NARRATOR (V.O.)\nThe sign said:\nDANGER: no exit.\n\nMara waits.', [], 'NARRATOR: The sign said: DANGER: no exit.', 'NARRATOR: The sign said: DANGER: no exit.'],
     ['INT. HALL - NIGHT\nMara waits.\nNARRATOR (V.O.): It began.\nJONAS: Where?\nEXT. QUAY - DAY\nNARRATOR: Here.', ['JONAS'], 'NARRATOR: It began. | JONAS: Where? | NARRATOR: Here.', 'NARRATOR: It began. | NARRATOR: Here.'],
   ];

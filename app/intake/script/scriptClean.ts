@@ -76,7 +76,7 @@ function withoutHeader(page: Line[], isRunning: (line: Line) => boolean): Line[]
 
 /** What a draft has changed is marked by a star at the right margin, also behind the number of a scene. "5 *" and "f***" are words. */
 export const withoutChangeMarks = (text: string): string =>
-  text.replace(/^[ \t]*\*[ \t]*\r?\n|(?<![ \t])(?:(\t\d+[a-z]?)[ \t]*|[ \t]+(?<![\d*] ))\*[ \t]*$/gim, '$1');
+  text.replace(/^\*[ \t]*\r?\n|(?<![ \t])(?:(\t\d+[a-z]?)[ \t]*|[ \t]+(?<![\d*] ))\*[ \t]*$/gim, '$1');
 
 /**
  * A script's text without the PDF's page markers, page numbers and running headers and footers.
