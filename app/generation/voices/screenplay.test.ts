@@ -16,8 +16,6 @@ test('a speech may begin beside its name, and titles, instructions and other col
     ['INT. HALL - DAY\nNARRATOR (V.O.)\nOnce.\n\nEXT. QUAY - DAY\nNARRATOR (V.O.)\nTwice.', ['Once', 'Twice'], 'NARRATOR: Once. | NARRATOR: Twice.', 'NARRATOR: Once. | NARRATOR: Twice.'],
     ['NARRATOR (V.O.) It began.\n\nMARA (OFF) – Komm!\n\nMan hört Mara (off) lachen.\nSie geht.', [], 'NARRATOR: It began. | MARA: Komm!', 'NARRATOR: It began. | MARA: Komm!'],
     ["MARA: young (CONT'D)\nWho?", ['Who'], 'MARA: Who?', 'MARA: Who?'],
-    ['SPRECHER\nEs war Nacht.\n\nOff-Sprecher: Ende.', [], 'SPRECHER: Es war Nacht. | Off-Sprecher: Ende.', 'SPRECHER: Es war Nacht. | Off-Sprecher: Ende.'],
-    ['Sprecher: Es war Nacht.\nMerke: Nacht.\nAnna: Hallo?\nKai: Ja?\nAnna: Du?\nEr geht.', ['Merke', 'Anna', 'Kai'], 'Sprecher: Es war Nacht. Merke: Nacht. Anna: Hallo? Kai: Ja? Anna: Du?', 'Sprecher: Es war Nacht. Merke: Nacht.'],
     // Stars tell what a draft has changed.
     ['NARRATOR\t*\nIt was d*** cold. *\n*\nSo: 5 *\n\nVO: Over.        *', [], 'NARRATOR: It was d*** cold. So: 5 * | VO: Over.', 'NARRATOR: It was d*** cold. So: 5 * | VO: Over.'],
     ['NARRATOR (V.O.)\nIt was cold.   *\n               *\nMara waits.    *', [], 'NARRATOR: It was cold.', 'NARRATOR: It was cold.'],

@@ -9,14 +9,12 @@ import type { NarrationBlock } from './types.ts';
 
 /** A name that opens a speech is known by its mark in parentheses: titles stand in capitals too. */
 const MARK = /\(\s*(v\.?\s*o\.?|o\.?\s*[sc]\.?|off|cont['’]?d|forts\.?)\s*[,)]/i;
-/** In a film, a "Sprecher" may be somebody of the cast. */
-const isNarrator = (name: string): boolean => isNarratorsName(name) || /^(?:(?:off-)?sprecher(?:in)?|voix[- ]off)$/i.test(name);
 /** Narrators are never seen, and need none. */
-const hasMark = (name: string): boolean => MARK.test(name) || isNarrator(name);
+const hasMark = (name: string): boolean => MARK.test(name) || isNarratorsName(name);
 function isCue(text: string): boolean {
   const name = text.endsWith(':') ? text.slice(0, -1).trimEnd() : text;
   // Who is heard may stand in the middle of an action, and a list of the cast names the narrator as well.
-  return (MARK.test(text) && !/\)[^(]*\p{Ll}[^(]*$/u.test(text)) || (isNarrator(name) && (name !== text || name === name.toUpperCase()));
+  return (MARK.test(text) && !/\)[^(]*\p{Ll}[^(]*$/u.test(text)) || (isNarratorsName(name) && (name !== text || name === name.toUpperCase()));
 }
 
 /** "Fade away, then" is said by somebody: an instruction to the editor stands in capitals, or ends with a colon. */
@@ -175,19 +173,11 @@ const NO_PARAGRAPHS =
 const NO_NARRATION =
   'No narration (NARRATOR/V.O. lines) found in the screenplay. Write NARRATOR on a line of its own above each text that is to be read aloud.';
 
-/** Who speaks beside their name, and again after somebody else. "Remember: no sugar" is said by whoever spoke before. */
-function talkingIn(lines: readonly string[]): Character[] {
-  const names = lines.flatMap((line) => namedLine(line.trim(), (name) => /^\p{Lu}\S*(?: \S+){0,2}$/u.test(name))?.speaker ?? []);
-  const comesBack = (name: string): boolean => names.lastIndexOf(name) - names.indexOf(name) >= names.filter((one) => one === name).length;
-  return [...new Set(names)].filter(comesBack).map((name) => ({ name }) as Character);
-}
-
 /** What a narrator reads aloud of a screenplay, a block for each marked name. */
 export function narrationIn(script: string, cast: Cast): Answer<{ blocks: NarrationBlock[] }> {
   const lines = linesOf(script);
-  const people = [...cast, ...talkingIn(lines)];
-  const kinds = kindsOf(lines, people);
-  const speeches = speechesIn(lines, people);
+  const kinds = kindsOf(lines, cast);
+  const speeches = speechesIn(lines, cast);
   // The first line of a speech is one in any text.
   const goOn = speeches.some((speech) => speech.lines.length > 1);
   if (goOn && kinds.includes('heading') && !hasParagraphs(lines, kinds)) return refuse(NO_PARAGRAPHS);
