@@ -33,7 +33,7 @@ export async function renderPage(pdf: PDFDocumentProxy, number: number, memory?:
   const canvas = createCanvas(width, height);
   try {
     await page.render({ canvas: null, canvasContext: canvas.getContext('2d') as never, viewport }).promise;
-    const placed = await placedPictures(page, viewport).catch((error: unknown) => {
+    const placed = await placedPictures(page, viewport.transform, width, height).catch((error: unknown) => {
       console.warn(`[storyboard] where page ${number} has pictures is not known:`, error);
       return [];
     });
