@@ -96,14 +96,17 @@ test('what may mean a namesake stays', () => {
 });
 
 test('whoever is there answers to a name that others have as well, and a picture shows nobody on a guess', () => {
-  const cops = [{ id: '1', name: 'Cop 1' }, { id: '2', name: 'Cop 2' }];
+  const cast = [{ id: '1', name: 'Cop 1' }, { id: '2', name: 'Cop 2' }, { id: 'm', name: 'Mara Vell' }, { id: 'c', name: 'Mara Vell (as a child)' }];
   const cases: [desc: string, tags: string[], told: string, shown: string][] = [
     ['The cop waits', [], '1 2', ''],
     ['The cop waits', ['1'], '', ''],
     ['Cop 1 waits for Cop 2', ['1'], '2', '2'],
+    ['Young Mara runs', [], 'c', 'c'],
+    ['Mara runs', ['c'], '', ''],
+    ['Young Mara runs to Mara', ['c'], 'm', 'm'],
   ];
   for (const [desc, characters, told, shown] of cases) {
-    const project = filmOf([{ id: 'a', desc, characters }], { characters: cops });
+    const project = filmOf([{ id: 'a', desc, characters }], { characters: cast });
     const [shot] = boardShots(project);
     const besides = namedBesides(project, shot!, castInPicture(project, shot!), desc);
     assert.deepEqual([untaggedIn(project, shot!), besides].map((people) => people.map(({ id }) => id).join(' ')), [told, shown], desc);

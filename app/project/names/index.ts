@@ -41,6 +41,10 @@ export function peopleCalled<One extends Person>(cast: readonly One[], wanted: u
   return cast.filter((one) => named.includes(one) && (!isApart || APART.test(bareName(one.name))) && wordsOf(wanted).every((word) => wordsOf(one.name).includes(word)));
 }
 
+/** Whether somebody is a person of the cast at another age, or in another form: "Mara Vell (as a child)" is one of Mara Vell's. */
+export const isFormOf = (one: Person, other: Person): boolean =>
+  APART.test(bareName(one.name)) && !APART.test(bareName(other.name)) && peopleIn(asText(one.name), [other]).length > 0;
+
 /** Whether a name means one person, who may be in the cast twice. */
 export const isClear = (people: readonly Person[]): boolean => new Set(people.map(({ name }) => bareName(name))).size === 1;
 
