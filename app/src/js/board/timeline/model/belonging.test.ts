@@ -111,6 +111,11 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   'a lifted last shot follows the others also when those get longer': ['A B C', [shorter('A', 1), lift('C'), reset], 'clip-A 0-3 clip-B 3-6 / clip-C 6-9'],
   'and when a style cuts them shorter': ['A6 B6 C', [lift('C'), cutBy('action')], 'clip-A 0-4.67 clip-B 4.67-9.96 / clip-C 9.96-12.96'],
   'of two that were lifted side by side, none hides the other once gaps are closed': ['A B C D', [lift('B', 'C'), (edit) => closeGaps(edit)], 'clip-A 0-9 clip-D 9-12 / clip-B 3-6 clip-C 6-9'],
+  'nor does a reset hide any of several that are shorter by now': [
+    'A B C D E', [lift('A', 'C', 'D'), (edit) => trim(edit, 'clip-A', 'start', 1), (edit) => trim(edit, 'clip-C', 'end', -1), (edit) => trim(edit, 'clip-D', 'end', -1), reset],
+    'clip-B 2-5 clip-E 9-12 / clip-A 0-2 clip-C 5-7 clip-D 7-9',
+  ],
+  'or the storyboard, when what lay between them is deleted': ['A B C D E', [lift('C', 'E'), 'A B C E'], 'clip-A 0-3 clip-B 3-6 / clip-C 6-9 clip-E 9-12'],
   'after a reset, inserts lie over their pictures again': [
     'A B C>B D', [(edit) => changeClips(edit, ids('A'), (clip) => ({ ...clip, duration: 1 })), (edit) => changeClips(edit, ids('B'), (clip) => ({ ...clip, duration: 2 })), reset],
     'clip-A 0-3 clip-B 3-6 clip-D 6-9 / clip-C 4.5-6',
