@@ -110,6 +110,7 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   'also beneath a locked track it hides none': ['A B C', [lift('B'), (edit, { sources }) => resetToStoryboard(edit, sources, ({ track }) => track === 1)], 'clip-A 0-3 clip-C 6-9 / clip-B 3-6'],
   'a lifted last shot follows the others also when those get longer': ['A B C', [shorter('A', 1), lift('C'), reset], 'clip-A 0-3 clip-B 3-6 / clip-C 6-9'],
   'and when a style cuts them shorter': ['A6 B6 C', [lift('C'), cutBy('action')], 'clip-A 0-4.67 clip-B 4.67-9.96 / clip-C 9.96-12.96'],
+  'and keeps the black that was left before it': ['A B C', [(edit) => move(edit, { ids: ids('C'), by: 1, up: 1 }), 'A B D C'], 'clip-A 0-3 clip-B 3-6 clip-D 6-9 / clip-C 10-13'],
   'of two that were lifted side by side, none hides the other once gaps are closed': ['A B C D', [lift('B', 'C'), (edit) => closeGaps(edit)], 'clip-A 0-9 clip-D 9-12 / clip-B 3-6 clip-C 6-9'],
   'nor does a reset hide any of several that are shorter by now': [
     'A B C D E', [lift('A', 'C', 'D'), (edit) => trim(edit, 'clip-A', 'start', 1), (edit) => trim(edit, 'clip-C', 'end', -1), (edit) => trim(edit, 'clip-D', 'end', -1), reset],

@@ -126,7 +126,7 @@ export function strayed(edit: Edit, sources: readonly Source[], isFixed?: IsFixe
  * The tracks above when the main one is laid anew: each clip goes along with its picture, and what comes lies over the one
  * that the storyboard has beneath. What lay over a picture that is gone goes over the one before, as there.
  */
-function overlaysOn(base: readonly Clip[], edit: Edit, sources: readonly Source[], coming: readonly Clip[], isFixed?: IsFixed): Clip[] {
+function overlaysOn(base: readonly Clip[], edit: Edit, sources: readonly Source[], coming: readonly Clip[], isFixed?: IsFixed, isBlackFilled = false): Clip[] {
   const old = baseOf(edit);
   const now = new Set(base.map(({ id }) => id));
   const isNow = ({ id }: Clip): boolean => now.has(id);
@@ -142,7 +142,7 @@ function overlaysOn(base: readonly Clip[], edit: Edit, sources: readonly Source[
   });
   const all = [...left, ...coming.map((clip) => ({ clip, picture: pictureOf(anchors.get(clip.shotId) ?? null) }))];
   const leaving = new Set(all.map(({ clip }) => clip.id));
-  return withComing(carried(edit, base, isFixed).filter((clip) => !leaving.has(clip.id) && !isNow(clip)), all);
+  return withComing(carried(edit, base, isFixed, isBlackFilled).filter((clip) => !leaving.has(clip.id) && !isNow(clip)), all);
 }
 
 /** The main track laid anew, with inserts that had strayed over their pictures again, and time for what they say there. */
@@ -151,7 +151,7 @@ function withInsertsHome(edit: Edit, base: readonly Clip[], sources: readonly So
   // Where they spoke into others, they do so no more.
   const away = new Set(coming.map(({ shotId }) => shotId));
   const before = { ...edit, audioTracks: edit.audioTracks.filter(({ shotId }) => !away.has(shotId)) };
-  return heardOut(before, relay(edit, base, overlaysOn(base, edit, sources, coming, isFixed)), isFixed);
+  return heardOut(before, relay(edit, base, overlaysOn(base, edit, sources, coming, isFixed, true)), isFixed);
 }
 
 /** The tracks above as the storyboard has them, over the main one as it is, and no gaps in that. */

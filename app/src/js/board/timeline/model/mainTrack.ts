@@ -146,9 +146,10 @@ export type IsFixed = (clip: Clip) => boolean;
 
 /**
  * The tracks above as they go along when the whole main track is laid anew: each clip that isn't fixed with the picture
- * that it lies over, near the end that it is near to.
+ * that it lies over, near the end that it is near to. What follows the pictures keeps the black before it, unless longer
+ * ones are to fill that first.
  */
-export function carried(edit: Edit, base: readonly Clip[], isFixed?: IsFixed): Clip[] {
+export function carried(edit: Edit, base: readonly Clip[], isFixed?: IsFixed, isBlackFilled = false): Clip[] {
   const old = baseOf(edit);
   const end = lastEnd(old);
   const move = mover(old, base);
@@ -177,11 +178,12 @@ export function carried(edit: Edit, base: readonly Clip[], isFixed?: IsFixed): C
     const beyond = endOf(clip) < endOf(under) + NEAR ? Math.max(0, endOf(clip) + by - endOf(same)) : 0;
     return later(clip, Math.max(same.startTime - clip.startTime, by - beyond));
   };
-  // What follows the pictures, and others above, goes on doing so, and longer ones first fill the black before it.
+  // What follows the pictures, and others above, goes on doing so.
   const first = Math.min(...overlays.filter(isBehind).map(({ startTime }) => startTime));
   const isGone = ({ startTime }: Clip): boolean => old.some((picture) => covers(picture, startTime) && !now.has(picture.id));
-  const before = overlays.filter((clip) => !isBehind(clip) && endOf(clip) < first + NEAR && !isGone(clip)).map(along);
-  const behind = Math.max(Math.min(0, lastEnd(base) - end), lastEnd([...base, ...before]) - first);
+  const before = overlays.filter((clip) => !isBehind(clip) && endOf(clip) < first + NEAR && !isGone(clip));
+  const [was, is] = [lastEnd([...old, ...before]), lastEnd([...base, ...before.map(along)])];
+  const behind = isBlackFilled ? Math.max(Math.min(0, is - was), is - first) : is - was;
   return overlays.map((clip) => (end && isBehind(clip) && !isFixed?.(clip) ? later(clip, behind) : along(clip)));
 }
 
