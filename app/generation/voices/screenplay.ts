@@ -24,7 +24,7 @@ const PAGE_BREAK = /^(\(more\)|\d+(\.\s*)?$)/i;
 const REMARK = /^(?:\([^)]*\)|\[[^\]]*\])$/;
 const OPENS_REMARK = /^(?:\([^)]*|\[[^\]]*)$/;
 
-type Cast = readonly Character[];
+type Cast = readonly Pick<Character, 'name'>[];
 
 /** Many leave the colon out where there is a mark: "MARA (V.O.) Wait." */
 const withColon = (text: string): string =>

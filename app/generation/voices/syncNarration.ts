@@ -2,7 +2,7 @@ import { callSimple, type SimpleCall } from '../../llm/claude.ts';
 import { MODELS } from '../../llm/claudeModels.ts';
 import { jsonWithin } from '../../llm/modelJson.ts';
 import type { ModelWeb } from '../../llm/types.ts';
-import { cutText, listOrEmpty, oneLine, readNumber, valueAt } from '../../core/values.ts';
+import { cutText, listOrEmpty, nonEmptyTexts, oneLine, readNumber, valueAt } from '../../core/values.ts';
 import { spokenBy, type Spoken } from '../../film/speech/dialogue.ts';
 import { isSameSpeaker } from '../../film/speech/speakers.ts';
 import type { Character, Shot } from '../../project/records.ts';
@@ -83,7 +83,7 @@ async function route(web: ModelWeb, call: SimpleWish, lines: readonly string[], 
     }))
     .filter(({ index }) => shots[index]);
   const spoken = spokenHere(valueAt(answer, 'spoken'));
-  const speakers = [...listOrEmpty(valueAt(answer, 'speakers') as unknown[]), ...routed.map(({ speaker }) => speaker)].map((name) => cutText(name));
+  const speakers = nonEmptyTexts([...listOrEmpty(valueAt(answer, 'speakers')), ...routed.map(({ speaker }) => speaker)]);
   // Some leave the list of all lines out, since the shots hold them.
   return { speakers, spoken: spoken.length ? spoken : routed.flatMap((shot) => shot.lines), shots: routed };
 }
@@ -117,7 +117,7 @@ export async function narrationFor(web: ModelWeb, call: SimpleWish, script: stri
 
   const speeches = shots.map((): Part[] => []);
   // Many a speaker is nobody of the cast, and "Remember: no sugar" is said by none of that name.
-  const people = [...cast, ...[...heard].filter(Boolean).map((name) => ({ name }) as Character)];
+  const people = [...cast, ...[...heard].map((name) => ({ name }))];
   const spoken = speechesIn(lines, people, named).flatMap((speech) => speech.lines.map((line) => ({ ...line, name: speech.speaker })));
   let current = spoken.map(({ number }) => shotOf.get(number)).find((shot) => shot !== undefined) ?? 0;
   for (const { number, words, name } of spoken) {
