@@ -36,7 +36,8 @@ async function assemble(wanted?: FrameSize): Promise<void> {
   if (isBusy()) return;
   const film = S.project;
   const items = cutItems();
-  if (!film || !items.some(isSeen)) return toast('Noch kein Shot hat ein Bild oder einen Clip.');
+  if (!film) return toast('Erst einen Film öffnen.');
+  if (!items.some(isSeen)) return toast('Noch kein Shot hat ein Bild oder einen Clip.');
   const { defaultImageSize } = await api.getSettings();
   if (!(await mayLeaveCut()) || isBusy()) return;
   const own = frameOf(film, defaultImageSize);
@@ -84,8 +85,6 @@ async function openFolder(): Promise<void> {
   if (!answer.ok) toast(T('Der Ordner ließ sich nicht öffnen: ') + answer.error);
 }
 
-const exportFilm = async (): Promise<void> => (S.project ? assemble() : toast('Erst einen Film öffnen.'));
-
 /** By the number that the window of an export carries. */
 const TARGETS: readonly (() => Promise<void>)[] = [() => assemble([1920, 1080]), () => assemble([1080, 1920]), exportStills, exportPdf];
 
@@ -96,4 +95,4 @@ const ofFilmNow = (write: () => Promise<void>) => async (): Promise<void> => {
   await write();
 };
 
-publish({ exportFilm: ofFilmNow(exportFilm), openFolder, exportTarget: (target: number) => ofFilmNow(TARGETS[target] ?? exportPdf)() });
+publish({ exportFilm: ofFilmNow(assemble), openFolder, exportTarget: (target: number) => ofFilmNow(TARGETS[target] ?? exportPdf)() });
