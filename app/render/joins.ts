@@ -21,9 +21,9 @@ export function joiningOf({ items, hasGaps }: Chain, wish: TimelineExportRequest
   return seconds > 0.05 ? { type: wish.type, frames: Math.max(1, Math.floor(seconds * fps)) } : { type: 'cut', frames: 0 };
 }
 
-/** The same of shots that a style has cut. A line that faded in with its picture would swell up from silence. */
-export function joiningOfCut({ items, transition }: Pick<AppliedCut<unknown>, 'items' | 'transition'>, isSpoken: boolean, fps: number): Joining & { isDowngraded: boolean } {
-  const isAsked = transition.type !== 'cut' && transition.duration > 0 && !isSpoken && items.length > 1;
+/** The same of shots that a style has cut, hard wherever anybody speaks: a line that faded in with its picture would swell up from silence. */
+export function joiningOfCut({ items, transition }: Pick<AppliedCut<unknown>, 'items' | 'transition'>, isHard: boolean, fps: number): Joining & { isDowngraded: boolean } {
+  const isAsked = transition.type !== 'cut' && transition.duration > 0 && !isHard && items.length > 1;
   const isDowngraded = isAsked && items.length > MOST_TRANSITIONED;
   const half = Math.floor(Math.min(...layOut(items, fps).map(({ frames }) => frames)) / 2);
   const frames = isAsked && !isDowngraded ? Math.min(half, Math.round(transition.duration * fps)) : 0;
