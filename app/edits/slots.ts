@@ -39,12 +39,11 @@ function addThem(project: LoadedProject, input: Dict, { newId }: Given): Asked<S
   const answer = applyAddShots(project, input, newId);
   if (!answer.ok) return answer;
   const tags = listOrEmpty(input.shots).filter(isDict).flatMap(({ characters }) => namesIn({ characters }, 'characters'));
-  const isUnknown = (tag: string): boolean => !personCalled(project.characters, tag);
-  const unknown = [...new Set(tags)].filter(isUnknown);
+  const unknown = [...new Set(tags)].filter((tag) => !personCalled(project.characters, tag));
   // The next load would tag whoever has that surname.
-  const isSurname = (tag: string): boolean => isUnknown(tag) && speakerCalled(project.characters, tag) !== undefined;
+  const surnames = unknown.filter((tag) => speakerCalled(project.characters, tag));
   const added = new Set(answer.added.map(({ id }) => id));
-  for (const shot of boardShots(project)) if (added.has(shot.id)) shot.characters = shot.characters.filter((tag) => !isSurname(tag));
+  for (const shot of boardShots(project)) if (added.has(shot.id)) shot.characters = shot.characters.filter((tag) => !surnames.includes(tag.trim()));
   return { ...answer, codes: answer.added.map(({ code }) => code), ...(unknown.length && { unknownCharacters: unknown }) };
 }
 
