@@ -107,6 +107,7 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   ],
   'once the place of a lifted shot was closed, a reset leaves none open': ['A B C', [lift('B'), (edit) => closeGaps(edit), reset], 'clip-A 0-4.5 clip-C 4.5-7.5 / clip-B 1.5-4.5'],
   'nor does it where that shot is shorter by now': ['A B C', [lift('B'), (edit) => trim(edit, 'clip-B', 'end', -2), reset], 'clip-A 0-3 clip-C 4-7 / clip-B 3-4'],
+  'where it is longer, the next one waits for its end': ['A B C', [(edit) => trim(edit, 'clip-B', 'end', 3), lift('B'), reset], 'clip-A 0-3 clip-C 9-12 / clip-B 3-9'],
   'also beneath a locked track it hides none': ['A B C', [lift('B'), (edit, { sources }) => resetToStoryboard(edit, sources, ({ track }) => track === 1)], 'clip-A 0-3 clip-C 6-9 / clip-B 3-6'],
   'a lifted last shot follows the others also when those get longer': ['A B C', [shorter('A', 1), lift('C'), reset], 'clip-A 0-3 clip-B 3-6 / clip-C 6-9'],
   'and when a style cuts them shorter': ['A6 B6 C', [lift('C'), cutBy('action')], 'clip-A 0-4.67 clip-B 4.67-9.96 / clip-C 9.96-12.96'],
