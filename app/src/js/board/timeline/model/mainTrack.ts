@@ -167,10 +167,10 @@ export function carried(edit: Edit, base: readonly Clip[], isFixed?: IsFixed, is
     return later(clip, Math.max(by, is - Math.max(was, clip.startTime)));
   };
   for (const clip of inTime([...old, ...overlays.filter((one) => !under.get(one))])) {
-    const place = now.get(clip.id) ?? (clip.track && !isFixed?.(clip) ? following(clip) : clip);
-    places.set(clip, place);
-    const isGone = !clip.track && !now.has(clip.id);
-    if (endOf(clip) > was) [was, is] = [endOf(clip), isGone ? is : endOf(place)];
+    const place = now.get(clip.id) ?? (isFixed?.(clip) ? clip : clip.track ? following(clip) : undefined);
+    if (place) places.set(clip, place);
+    // A picture that is gone takes no time any more.
+    if (endOf(clip) > was) [was, is] = [endOf(clip), place ? endOf(place) : is];
   }
 
   return overlays.map((clip) => {
