@@ -242,9 +242,11 @@ export function withoutGaps(edit: Edit): Edit {
 export function withoutBlack(edit: Edit, isFixed?: IsFixed): Edit {
   const last = baseOf(edit).at(-1)?.startTime ?? 0;
   let [end, black] = [0, 0];
-  const clips = inTime(edit.clips).map((clip) => {
+  const clips = inTime([...baseOf(edit), ...overlaysOf(edit)]).map((clip) => {
     // That before a title behind the pictures is meant.
     if (clip.startTime <= last) black += Math.max(0, clip.startTime - end);
+    // What fills a gap and can't move would hide the next pictures if those did.
+    if (isFixed?.(clip) && clip.startTime > end - NEAR) black = 0;
     end = Math.max(end, endOf(clip));
     return isFixed?.(clip) ? clip : later(clip, -black);
   });
